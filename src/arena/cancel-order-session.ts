@@ -1,17 +1,24 @@
 import { getFirst } from '@/db/database';
 import { IS_RENT_BILL_SQL } from '@/db/order-status';
 import { holdOrder } from '@/services/bills/take-over';
-import { assertMayCancel, cancelOrder, type CancelOrderRequest } from '@/services/order/undo/cancel-void';
+import { assertMayCancel, cancelBill, type CancelBillRequest } from '@/services/order/undo/cancel-void';
 import { cancelArenaSession, fetchArenaMap } from './games';
 
-/** Calls off a bill that wasn't paid, and the game that runs on it. Gives the name of the unit that is free then. */
-export async function cancelOrderAndGame(request: CancelOrderRequest): Promise<string | null> {
-  const { orderId, userId, reason, approvedBy } = request;
-  await holdOrder(orderId);
+/**
+ * Calls off all orders of a bill that wasn't paid, and the game that runs on it. Gives the name of the unit that is
+ * free then.
+ */
+export async function cancelBillAndGame(
+  orderIds: readonly string[],
+  request: CancelBillRequest,
+): Promise<string | null> {
+  const { userId, reason, approvedBy } = request;
+  for (const id of orderIds) await holdOrder(id);
   // The server doesn't ask who may cancel bills here, and a game that has stopped can't go on.
-  await assertMayCancel(request);
-  const unit = await cancelArenaSessionOfOrder(orderId, reason, approvedBy ?? userId);
-  await cancelOrder(request);
+  await assertMayCancel(orderIds, request);
+  let unit: string | null = null;
+  for (const id of orderIds) unit ??= await cancelArenaSessionOfOrder(id, reason, approvedBy ?? userId);
+  await cancelBill(orderIds, request);
   return unit;
 }
 

@@ -26,7 +26,7 @@ import {
   startArenaSession,
   type SessionStart,
 } from './games';
-import { cancelOrderAndGame } from './cancel-order-session';
+import { cancelBillAndGame } from './cancel-order-session';
 import { findCafeBillOfSession, readSessionBills } from './session-bills';
 
 const START: SessionStart = {
@@ -114,7 +114,7 @@ test('more food for a game goes on the bill of its food, never on its rent', asy
   const mistake = await saveOrderOpen({ ...food, deliveryPartnerId: null, arena });
   const { owner: userId } = counter;
   const request = { orderId: mistake.orderId, userId, reason: 'Salah', approvedBy: null };
-  expect(await cancelOrderAndGame(request)).toBeNull();
+  expect(await cancelBillAndGame([request.orderId], request)).toBeNull();
   expect((await states())[0]).toBe('paket');
   await run('UPDATE outlets SET tagih_hanya_dibuat = 0');
   expect(await readSessionBills(id)).toMatchObject([
@@ -138,7 +138,7 @@ test('another game whose rent has joined the food of one that goes on is called 
   const kartu = cards.find(({ arenaSesiId }) => arenaSesiId === other.id)!;
   await gabungArenaKeArena(id, { kartu, cara: 'semua', asalId: null, pilihan: [] }, counter.owner);
   const request = { orderId, userId: counter.owner, reason: 'Salah', approvedBy: null };
-  expect(await cancelOrderAndGame(request)).toBeNull();
+  expect(await cancelBillAndGame([request.orderId], request)).toBeNull();
   expect((await states())[0]).toBe('main');
 });
 
@@ -219,10 +219,10 @@ test('a bill is called off with its game, by whoever may and in the name of who 
   const forbid = (isForbidden: number) =>
     run('UPDATE user_permissions SET can_cancel_order = ? WHERE user_id = ?', [1 - isForbidden, userId]);
   await forbid(1);
-  await expect(cancelOrderAndGame(request)).rejects.toThrow('Persetujuan tidak sah');
+  await expect(cancelBillAndGame([request.orderId], request)).rejects.toThrow('Persetujuan tidak sah');
   expect((await states())[0]).toBe('paket');
   await forbid(0);
-  expect(await cancelOrderAndGame(request)).toBe('Meja 1');
+  expect(await cancelBillAndGame([request.orderId], request)).toBe('Meja 1');
   expect((await states())[0]).toBe('kosong');
   expect(server.calls.find(({ path }) => path.endsWith('/batal'))!.body).toEqual({
     alasan: 'Salah meja',

@@ -49,6 +49,19 @@ export function billNumberLabel({ nomor }: Pick<OpenBillCard, 'nomor'>): string 
   return `#${nomor[0]}${nomor.length > 1 ? ` +${nomor.length - 1}` : ''}`;
 }
 
+/** For calling off all that its guests would pay in one go. */
+export function wholeBill(card: OpenBillCard) {
+  return {
+    orderIds: card.orderIds,
+    order: {
+      id: card.orderIds[0]!,
+      local_order_number: billNumberLabel(card).slice(1),
+      total: card.total,
+      order_type: card.orderType,
+    },
+  };
+}
+
 /** An unpaid order with what its dishes come to. */
 export interface UnpaidOrder {
   id: string;

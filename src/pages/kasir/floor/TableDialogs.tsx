@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { CancelOrderDialog } from '@/components/CancelOrderDialog';
 import { showToast } from '@/components/ui/Toast';
 import type { FloorTableStatus } from '@/lib/floor/table-status';
-import type { OpenBillCard } from '@/lib/order/open-bill';
+import { wholeBill, type OpenBillCard } from '@/lib/order/open-bill';
 import { todayWib } from '@/lib/time';
 import { MergeBillDialog } from '@/pages/kasir/open-bill/MergeBillDialog';
 import { MoveBillTableDialog } from '@/pages/kasir/open-bill/MoveBillTableDialog';
@@ -17,7 +17,7 @@ import type { useTableActions } from './use-table-actions';
 type Opened =
   | { view: 'gabung'; card: OpenBillCard }
   | { view: 'pindah'; card: OpenBillCard; orderId: string }
-  | { view: 'batal'; table: FloorTable; order: NonNullable<FloorTable['open_order']> };
+  | { view: 'batal'; table: FloorTable };
 
 /** What follows a tap on a table: its sheet and, from there, one of the dialogs. */
 export function TableDialogs({
@@ -61,7 +61,7 @@ export function TableDialogs({
               printOpenBill(await actions.billOf(table), await holdWholeBill(table.open_order!.id)),
             )
           }
-          onCancelOrder={() => setOpened({ view: 'batal', table, order: table.open_order! })}
+          onCancelOrder={() => setOpened({ view: 'batal', table })}
         />
       )}
       {opened?.view === 'gabung' && <MergeBillDialog source={opened.card} onClose={close} />}
@@ -70,7 +70,7 @@ export function TableDialogs({
       )}
       {opened?.view === 'batal' && (
         <CancelOrderDialog
-          order={{ ...opened.order, order_type: 'dine_in' }}
+          {...wholeBill(opened.table.tagihan[0]!)}
           onClose={close}
           onDone={(message) => {
             close();

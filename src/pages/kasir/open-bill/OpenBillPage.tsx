@@ -17,7 +17,7 @@ import { useSteadyOrder } from '@/components/use-steady-order';
 import { useViewport } from '@/components/use-viewport';
 import { formatRupiah } from '@/lib/money/money';
 import { billPlaceLabels, matchesBillSearch, normalizeBillSearch } from '@/lib/order/bill-search';
-import { tampilDiOpenBill, type BillKind, type OpenBillCard } from '@/lib/order/open-bill';
+import { tampilDiOpenBill, wholeBill, type BillKind, type OpenBillCard } from '@/lib/order/open-bill';
 import { normalNama } from '@/lib/people/buyer-name';
 import { holdWholeBill } from '@/pages/kasir/hold-whole-bill';
 import { RejectedMenuPanel } from '@/pages/kasir/dapur/RejectedMenuPanel';
@@ -177,12 +177,7 @@ export function OpenBillPage() {
       {opened?.view === 'pindah-main' && <MoveGameDialog sessionId={opened.sessionId} onClose={close} />}
       {opened?.view === 'batal' && (
         <CancelOrderDialog
-          order={{
-            id: opened.card.orderIds[0]!,
-            local_order_number: opened.card.nomor[0]!,
-            total: opened.card.total,
-            order_type: opened.card.orderType,
-          }}
+          {...wholeBill(opened.card)}
           onClose={close}
           onDone={(message) => {
             close();

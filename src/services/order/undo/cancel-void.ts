@@ -43,32 +43,45 @@ export interface CancelOrderRequest extends OrderActionRequest {
   dariPesanan?: boolean;
 }
 
+/** How all orders of a bill are called off. */
+export type CancelBillRequest = Omit<CancelOrderRequest, 'orderId'>;
+
 /** Calls off an order that was never paid; no money moves. */
-export async function cancelOrder(request: CancelOrderRequest): Promise<void> {
-  const { orderId, userId, reason, approvedBy } = request;
-  // The kitchen is to hear of it even when the app ends right after the change.
-  await adoptOrderForKitchen(orderId).catch(() => undefined);
-  const order = await changeOrder(
-    orderId,
-    (read) => readCancellation(read, request),
-    (facts) => callOff(facts, request),
-  );
-  committed({ kind: 'cancelled', orderId, userId });
-  void logAction({
-    category: 'order',
-    action: 'cancel',
-    userId,
-    targetType: 'order',
-    targetId: orderId,
-    approvedBy,
-    shiftId: order.shift_id,
-    detail: { orderNumber: order.local_order_number, reason, approvedBy },
-  });
+export function cancelOrder({ orderId, ...request }: CancelOrderRequest): Promise<void> {
+  return cancelBill([orderId], request);
 }
 
-/** Refuses what `cancelOrder` would refuse, before anything else is stopped for it. */
-export async function assertMayCancel(request: CancelOrderRequest): Promise<void> {
-  callOff(await bacaSerentak((read) => readCancellation(read, request)), request);
+/** Calls off the unpaid orders of one bill: all of them, or none. */
+export async function cancelBill(orderIds: readonly string[], request: CancelBillRequest): Promise<void> {
+  const { userId, reason, approvedBy } = request;
+  // The kitchen is to hear of it even when the app ends right after the change.
+  for (const id of orderIds) await adoptOrderForKitchen(id).catch(() => undefined);
+  const orders = await changeOrder(
+    orderIds,
+    (read) => readCancellation(read, orderIds, request),
+    (facts) => callOff(facts, request),
+  );
+  for (const { id, shift_id: shiftId, local_order_number: orderNumber } of orders) {
+    committed({ kind: 'cancelled', orderId: id, userId });
+    void logAction({
+      category: 'order',
+      action: 'cancel',
+      userId,
+      targetType: 'order',
+      targetId: id,
+      approvedBy,
+      shiftId,
+      detail: { orderNumber, reason, approvedBy },
+    });
+  }
+}
+
+/** Refuses what `cancelBill` would refuse, before anything else is stopped for it. */
+export async function assertMayCancel(
+  orderIds: readonly string[],
+  request: CancelBillRequest,
+): Promise<void> {
+  callOff(await bacaSerentak((read) => readCancellation(read, orderIds, request)), request);
 }
 
 /** Undoes a paid order while the shift that took its money is still running. */
@@ -97,47 +110,51 @@ export function unpaidReceivableRemoval(orderId: string): BatchStatement {
 }
 
 interface CancelFacts {
-  bill: StoredBill;
-  rights: CancellationFacts;
+  orders: { bill: StoredBill; rights: CancellationFacts }[];
   approver: StaffActor | null;
 }
 
 async function readCancellation(
   read: Query,
-  { orderId, userId, approvedBy }: CancelOrderRequest,
+  orderIds: readonly string[],
+  { userId, approvedBy }: CancelBillRequest,
 ): Promise<CancelFacts> {
-  const [bill, rights, person] = await Promise.all([
-    readStoredBill(read, orderId),
-    readCancellationFacts(read, userId, { orderId }),
+  const [orders, person] = await Promise.all([
+    Promise.all(
+      orderIds.map(async (orderId) => ({
+        bill: await readStoredBill(read, orderId),
+        rights: await readCancellationFacts(read, userId, { orderId }),
+      })),
+    ),
     readPeople(read, [approvedBy]),
   ]);
-  return { bill, rights, approver: person(approvedBy) };
+  return { orders, approver: person(approvedBy) };
 }
 
-function callOff(
-  { bill, rights, approver }: CancelFacts,
-  { orderId, userId, reason, approvedBy, dariPesanan }: CancelOrderRequest,
-): CheckedChange<OrderRow> {
-  const { order } = bill;
-  if (!dariPesanan) assertPriceLockAllowsEdit(bill);
-  if (!belumLunas(order.status)) {
-    throw new Error(`Cancel hanya berlaku untuk order yang belum lunas (status sekarang: ${order.status}).`);
+function callOff({ orders, approver }: CancelFacts, request: CancelBillRequest): CheckedChange<OrderRow[]> {
+  const { userId, reason, approvedBy, dariPesanan } = request;
+  for (const { bill, rights } of orders) {
+    const { status } = bill.order;
+    if (!dariPesanan) assertPriceLockAllowsEdit(bill);
+    if (!belumLunas(status)) {
+      throw new Error(`Cancel hanya berlaku untuk order yang belum lunas (status sekarang: ${status}).`);
+    }
+    assertOrderHeldHere(bill);
+    if (!may(rights.person, holderOf('can_cancel_order'))) throw new Error(PESAN_PERSETUJUAN_TIDAK_SAH);
   }
-  assertOrderHeldHere(bill);
-  if (!may(rights.person, holderOf('can_cancel_order'))) throw new Error(PESAN_PERSETUJUAN_TIDAK_SAH);
-  if (cancellingBillNeedsPin(rights)) {
+  if (orders.some(({ rights }) => cancellingBillNeedsPin(rights))) {
     if (!approvedBy) {
       throw new PerluPersetujuan('Pembatalan order memerlukan persetujuan manager.', {
         right: 'can_cancel_order',
-        details: [billToApprove(order)],
+        details: orders.map(({ bill }) => billToApprove(bill.order)),
       });
     }
     if (!may(approver, canCancelOrders)) throw new Error(PESAN_PERSETUJUAN_TIDAK_SAH);
   }
   const now = nowIso();
   return {
-    statements: [
-      updateRow('orders', orderId, {
+    statements: orders.flatMap(({ bill: { order }, rights }) => [
+      updateRow('orders', order.id, {
         status: 'cancelled',
         void_reason: reason,
         voided_by: userId,
@@ -149,10 +166,10 @@ function callOff(
         }),
       }),
       ...(order.order_type === 'dine_in' && order.table_id
-        ? [refreshTableStatusStatement(order.table_id, orderId)]
+        ? [refreshTableStatusStatement(order.table_id, order.id)]
         : []),
-    ],
-    result: order,
+    ]),
+    result: orders.map(({ bill }) => bill.order),
   };
 }
 

@@ -2,8 +2,9 @@ import { findPossibleGuests } from '@/services/order/ground/deposit';
 import { beforeEach, describe, expect, test } from 'vitest';
 import { execute, getFirst, query, run, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
-import { insertRow } from '@/db/statements';
+import { insertRow, updateRow } from '@/db/statements';
 import { todayWib } from '@/lib/time';
+import type { Approval } from '@/lib/people/approval';
 import { hashSecret } from '@/lib/people/secret';
 import { AKUN_BAWAAN } from '@/services/accounts/akun-bawaan';
 import { getShiftSummary } from '@/services/cash/shift-summary.service';
@@ -13,7 +14,7 @@ import { approvalBy } from '#test/accounts';
 import { imageAfterNextChange, openFileDatabase, openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, userOf, type Counter } from '#test/sale';
 import { writtenBy } from '#test/written';
-import { cancelOrder, voidOrder } from './cancel-void';
+import { cancelBill, cancelOrder, voidOrder } from './cancel-void';
 import { pratinjauReturSebagian, refundOrderItems, type PartialRefundRequest } from './refund-items';
 import { refundOrder, type FullRefundRequest } from './refund-order';
 import { saveOrder, type SaveOrderInput } from '@/services/order/pay/save-paid';
@@ -214,6 +215,31 @@ describe('calling off a bill', () => {
     await cancelled;
     const stamp = sql === INHERITED ? (approvedBy ?? people[user]) : null;
     return expect(await order(orderId)).toMatchObject({ status: 'cancelled', batal_disetujui_oleh: stamp });
+  });
+
+  test('of several orders of a bill takes all of them, or none', async () => {
+    const table = (await getFirst<{ id: string }>('SELECT id FROM dining_tables'))!.id;
+    const { payment: _, ...sale } = cashSale(counter, await cartOf(1), {
+      orderType: 'dine_in',
+      tableId: table,
+    });
+    const save = async () => (await saveOrderOpen({ ...sale, deliveryPartnerId: null })).orderId;
+    const ids = [await save(), await save()];
+    const cancel = (approvedBy: Approval | null) =>
+      cancelBill(ids, { userId: cashier, reason: 'Tamu batal', approvedBy });
+    const states = async () =>
+      query(
+        `SELECT orders.status, meja.status AS meja FROM orders JOIN dining_tables AS meja ON meja.id = table_id`,
+      );
+    // An earlier shift has left the second.
+    await runBatch([
+      insertRow('shifts', { id: 'pagi', opened_at: '2026', status: 'closed' }),
+      updateRow('orders', ids[1]!, { shift_id: 'pagi' }),
+    ]);
+    await expect(cancel(null)).rejects.toThrow('memerlukan persetujuan');
+    expect(await states()).toEqual(ids.map(() => ({ status: 'open', meja: 'occupied' })));
+    await cancel(approvalBy(manager));
+    expect(await states()).toEqual(ids.map(() => ({ status: 'cancelled', meja: 'available' })));
   });
 });
 

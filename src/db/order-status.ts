@@ -11,7 +11,8 @@ export const SETTLED_STATUS_SQL = `status IN ('paid', 'void', 'voided', 'refunde
 /** An unpaid order `o` without a dish, an amount or guests who may still order on it is nobody's bill. */
 export const IS_BILL_SQL = `(COALESCE(o.total, 0) > 0 OR COALESCE(o.deposit_amount, 0) > 0
   OR COALESCE(o.tagihan_tamu_id, '') <> '' OR COALESCE(o.arena_sesi_id, '') <> ''
-  OR EXISTS (SELECT 1 FROM order_items WHERE order_id = o.id AND COALESCE(cancelled, 0) = 0))`;
+  OR EXISTS (SELECT 1 FROM order_items WHERE order_id = o.id AND COALESCE(cancelled, 0) = 0)
+  OR EXISTS (SELECT 1 FROM dining_reservations WHERE order_id = o.id AND status = 'seated'))`;
 
 export const DEVICE_ID_SQL = "COALESCE((SELECT value FROM app_settings WHERE key = 'device_id'), '')";
 /** No other device has gone on with the order. */

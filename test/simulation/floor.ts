@@ -11,7 +11,10 @@ export async function misreadTables({ tablet, counter, world }: Cashier): Promis
   const now = world.time.now + tablet.clockError;
   const wib = new Date(now + 7 * HOUR * 60_000).toISOString();
   const minute = clock(wib.slice(11));
-  const orders = database.selectObjects('SELECT * FROM orders');
+  // The guests may have taken off all that they had ordered.
+  const orders = database.selectObjects(
+    `SELECT *, EXISTS (SELECT 1 FROM order_items WHERE order_id = orders.id AND cancelled = 0) AS dishes FROM orders`,
+  );
   const reserved = database
     .selectObjects("SELECT * FROM dining_reservations WHERE jenis = 'meja' ORDER BY arrival_time, id")
     .filter((row) => row.outlet_id === counter.outlet.id && row.reservation_date === wib.slice(0, 10));
@@ -21,7 +24,7 @@ export async function misreadTables({ tablet, counter, world }: Cashier): Promis
       const unpaid = orders.filter((row) => row.table_id === table.id && isUnpaid(row));
       const sitting = here.find((row) => sitsThere(row, unpaid, orders));
       const next = here.find((row) => row.status === 'confirmed' && !hasBill(row, unpaid));
-      const isTaken = unpaid.length > 0 || sitting !== undefined;
+      const isTaken = unpaid.some(hasSomething) || sitting !== undefined;
       const colour = isTaken ? 'terisi' : colourOf(next, minute);
       const expected = [colour, textOf(sitting?.id), textOf(next?.id)].join();
       const { kode } = app.floorTableStatusOf(table, now);
@@ -52,4 +55,6 @@ function colourOf(next: Row | undefined, minute: number): string {
 }
 
 const clock = (text: string) => Number(text.slice(0, 2)) * HOUR + Number(text.slice(3, 5));
+const hasSomething = ({ dishes, deposit_amount, tagihan_tamu_id, arena_sesi_id }: Row) =>
+  [dishes, deposit_amount, tagihan_tamu_id, arena_sesi_id].some(Boolean);
 const isUnpaid = ({ status }: Row) => status === 'open' || status === 'ready';

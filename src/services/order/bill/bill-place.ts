@@ -1,6 +1,6 @@
 import { auditStatement } from '@/db/audit';
 import type { BatchStatement, Query } from '@/db/database';
-import { refreshTableStatusStatement, UNPAID_STATUS_SQL } from '@/db/order-status';
+import { IS_BILL_SQL, refreshTableStatusStatement, UNPAID_STATUS_SQL } from '@/db/order-status';
 import { updateRow } from '@/db/statements';
 import type { OrderType } from '@/lib/order/order-values';
 import { guestsMoveStatement } from '@/services/order/ground/deposit';
@@ -30,10 +30,10 @@ export async function readPlace(
        WHERE id = ? OR id = (SELECT table_id FROM orders WHERE id = ?)`,
       [tableId ?? null, orderId],
     ),
-    read(`SELECT 1 FROM orders WHERE table_id = ? AND id <> ? AND ${UNPAID_STATUS_SQL} LIMIT 1`, [
-      tableId ?? null,
-      orderId,
-    ]),
+    read(
+      `SELECT 1 FROM orders AS o WHERE o.table_id = ? AND o.id <> ? AND o.${UNPAID_STATUS_SQL} AND ${IS_BILL_SQL} LIMIT 1`,
+      [tableId ?? null, orderId],
+    ),
   ]);
   return {
     tables: new Map(tables.map(({ id, table_number }) => [id, table_number])),

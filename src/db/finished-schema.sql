@@ -1483,3 +1483,13 @@ CREATE TABLE hitungan_stok (
   oleh TEXT,
   UNIQUE (outlet_id, material_id)
 );
+CREATE TABLE meja_lama (
+  order_id TEXT NOT NULL,
+  table_id TEXT NOT NULL,
+  PRIMARY KEY (order_id, table_id)
+);
+CREATE TRIGGER trg_nota_pindah_meja AFTER UPDATE OF table_id ON orders
+WHEN OLD.table_id <> '' AND NEW.table_id IS NOT OLD.table_id AND NEW.status IN ('open', 'ready')
+BEGIN
+  INSERT OR IGNORE INTO meja_lama (order_id, table_id) VALUES (OLD.id, OLD.table_id);
+END;

@@ -513,6 +513,10 @@ export interface Tables {
     is_dirty: number | null;
     versi_lokal: number;
   };
+  meja_lama: {
+    order_id: string;
+    table_id: string;
+  };
   menu_categories: {
     id: string;
     name: string;

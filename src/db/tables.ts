@@ -312,6 +312,7 @@ export const TABLES = {
   laci_terbuka_pusat: { ofOutlet: true },
   baris_pusat: {},
   nota_pusat: { partOf: ['order_id', 'orders'] },
+  meja_lama: { partOf: ['order_id', 'orders'] },
   potongan_dilepas: { partOf: ['order_id', 'orders'] },
   sync_log: { ofOutlet: true },
   tarikan_tertunda: {},

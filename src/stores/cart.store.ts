@@ -203,7 +203,7 @@ export const useCartStore = create<Cart>()((store, get) => {
     setTable: (tableId) =>
       set(({ items, reservationId, tableId: before }) => ({
         tableId,
-        reservationId: tableId === before || items.length > 0 ? reservationId : null,
+        reservationId: tableId === before || (reservationId && items.length > 0) ? reservationId : null,
       })),
     setPriceLevel: (priceLevelId, approvedBy = null, approvedFor = null) =>
       set({

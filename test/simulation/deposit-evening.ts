@@ -26,13 +26,13 @@ interface Party {
   /** What the staff know: that they are expected, that they sit there, that they won't come or have gone. */
   state: 'expected' | 'seated' | 'gone';
   hasArrived: boolean;
-  /** From a table at which others, of whom a tablet hears late, may have paid: there nobody is asked about them. */
-  hasMoved: boolean;
   /** They order nothing more. */
   isFull: boolean;
-  /** The paid bill that their deposit was taken off; `nothing` once it was given back or kept. */
+  /** The paid bill that their deposit was taken off, or what else became of it. */
   usedFor: string | null;
 }
+
+type AskedBill = Omit<Parameters<App['findPossibleGuests']>[0], 'outletId'> & { orderId: string };
 
 interface Counterpart {
   tablet: Tablet;
@@ -196,7 +196,7 @@ class Evening {
 
   #newParty(tableId: string): Party {
     const name = `Tamu ${this.#parties.length}`;
-    const nobody = { booking: null, dp: 0, hasArrived: false, hasMoved: false, isFull: false, usedFor: null };
+    const nobody = { booking: null, dp: 0, hasArrived: false, isFull: false, usedFor: null };
     return { ...nobody, name, tableId, state: 'expected' };
   }
 
@@ -208,11 +208,21 @@ class Evening {
     const party = this.#one(this.#present.filter(({ booking, state }) => booking && state === 'expected'));
     if (!party) return '';
     const { tableId, booking, name } = party;
+    // The tablet still shows them where they sat before.
+    if (await this.#isServedElsewhere(app, party)) return '';
     const bills = await app.billsOfNobodyAt(tableId, counter.outlet.id);
     const orderId = bills.find(({ id }) => this.#eaters.get(id)?.has(party))?.id;
     await app.setReservationStatus(booking!, 'seated', counter.owner, { tableId, orderId });
     party.state = 'seated';
     return `seats ${name}, whose bill is ${orderId ?? 'still to come'}`;
+  }
+
+  async #isServedElsewhere(app: App, { tableId, name }: Party): Promise<boolean> {
+    const elsewhere = await app.query<{ id: string }>(
+      "SELECT id FROM orders WHERE table_id <> ? AND status = 'open'",
+      [tableId],
+    );
+    return elsewhere.some(({ id }) => [...(this.#eaters.get(id) ?? [])].some((one) => one.name === name));
   }
 
   async #serve({ tablet: { app }, counter }: Counterpart): Promise<string> {
@@ -221,10 +231,19 @@ class Evening {
     const { payment: _, ...sale } = app.cashSale(counter, await app.cartOf(1, 1 + this.random(3)), {
       orderType: 'dine_in',
       tableId: party.tableId,
+      reservationId: await this.#chosenGuests(app, counter, party),
     });
     const { orderId } = await app.saveOrderOpen({ ...sale, deliveryPartnerId: null });
     this.#eaters.set(orderId, new Set([party]));
     return `serves ${party.name}: ${orderId}`;
+  }
+
+  /** Where the plan says that somebody sits there who hasn't ordered, people say whether these are them. */
+  async #chosenGuests(app: App, counter: Counter, party: Party): Promise<string | null> {
+    const rooms = await app.listRoomsWithTables(counter.outlet.id);
+    const table = rooms.flatMap(({ meja }) => meja).find(({ id }) => id === party.tableId)!;
+    if (table.open_order || !table.reservasi_duduk) return null;
+    return table.reservasi_duduk.id === party.booking ? party.booking : app.OTHER_GUESTS;
   }
 
   async #orderByPhone({ tablet: { app }, counter }: Counterpart): Promise<string> {
@@ -244,25 +263,37 @@ class Evening {
     return `${party.name} order by phone: ${textOf(order.id)}`;
   }
 
-  async #move({ tablet: { app }, counter }: Counterpart): Promise<string> {
+  async #move(counterpart: Counterpart): Promise<string> {
+    const {
+      tablet: { app },
+      counter,
+    } = counterpart;
     const free = this.#tables.filter((table) => !this.#present.some(({ tableId }) => tableId === table));
     const [tableId, bill] = [this.#one(free), await this.#anyBill(app)];
     if (!tableId || !bill) return '';
     const [party, ...friends] = this.#eaters.get(bill)!;
     if (friends.length > 0 || !party?.hasArrived) return '';
-    // A tablet that has never heard of guests can't take them along.
-    if (party.booking && !this.#areInTouch) return '';
-    await this.#meet();
     await app.holdOrder(bill);
+    const [place] = await app.query<{ tableId: string }>(
+      'SELECT table_id AS tableId FROM orders WHERE id = ?',
+      [bill],
+    );
+    await this.#askWhose(counterpart, {
+      orderId: bill,
+      orderType: 'dine_in',
+      tableId: place!.tableId,
+      reservationId: null,
+    });
     await app.moveOpenOrder(bill, tableId, counter.owner);
     party.tableId = tableId;
-    party.hasMoved = true;
     return `moves ${party.name} with ${bill} to ${tableId}`;
   }
 
   async #join({ tablet: { app }, counter }: Counterpart): Promise<string> {
     const [target, source] = [await this.#anyBill(app), await this.#anyBill(app)];
     if (!target || !source || target === source) return '';
+    // A tablet that has never heard of guests can't take them along to the bill of others.
+    if (!this.#areInTouch && [...this.#eaters.get(source)!].some(({ booking }) => booking)) return '';
     await app.holdOrder(target);
     await app.gabungBillSemua(target, [source], counter.owner);
     const all = [...this.#eaters.get(target)!, ...this.#eaters.get(source)!];
@@ -282,9 +313,7 @@ class Evening {
     const totals = await openCheckout(app, orderId);
     const cart = app.useCartStore.getState();
     const { outlet, owner: userId, shiftId } = counter;
-    const guests = await app.findPossibleGuests({ ...cart, orderId, outletId: outlet.id });
-    const theirs = guests.find(({ id }) => eaters.some(({ booking }) => booking === id));
-    if (theirs) await app.giveBillToGuests(theirs.id, orderId, userId);
+    await this.#askWhose(counterpart, { ...cart, orderId });
     const { dp: deposit } = await app.readOrderDeposit(orderId);
     const due = Math.max(0, totals.total - deposit);
     const shown = { deposit, tip: 0, tippedId: null, debtor: NOBODY };
@@ -301,8 +330,14 @@ class Evening {
     const owing = eaters.filter((party) =>
       [...this.#eaters].some(([id, all]) => id !== orderId && all.has(party) && this.#isOpen(id)),
     );
+    // Whoever has left a deposit behind is asked about it by name, but not over the bill of others.
+    const hasLeftSome = (party: Party) =>
+      party.dp > 0 &&
+      !party.usedFor &&
+      [...this.#paid].some((id) => id !== orderId && this.#eaters.get(id)?.has(party));
+    const isClear = eaters.length === 1 || !eaters.some(hasLeftSome);
     const before = sumOf(eaters.filter(({ state, usedFor }) => state === 'seated' && !usedFor));
-    if (isKnown && owing.length === 0 && !eaters.some(({ hasMoved }) => hasMoved) && deposit !== before) {
+    if (isKnown && isClear && owing.length === 0 && deposit !== before) {
       this.faults.push(`${orderId} was paid with a deposit of ${deposit}, and its guests had paid ${before}`);
     }
     for (const party of eaters) {
@@ -310,6 +345,14 @@ class Evening {
       if (!owing.includes(party)) party.state = 'gone';
     }
     return `takes ${due} for ${orderId}, less ${deposit}`;
+  }
+
+  /** Whoever is asked by name knows them. */
+  async #askWhose({ tablet: { app }, counter }: Counterpart, bill: AskedBill): Promise<void> {
+    const guests = await app.findPossibleGuests({ ...bill, outletId: counter.outlet.id });
+    const eaters = [...this.#eaters.get(bill.orderId)!];
+    const theirs = guests.find(({ id }) => eaters.some(({ booking }) => booking === id));
+    if (theirs) await app.giveBillToGuests(theirs.id, bill.orderId, counter.owner);
   }
 
   #isOpen(orderId: string): boolean {
@@ -345,19 +388,24 @@ class Evening {
   /** They have called, or one tablet doesn't know yet that they are there. */
   async #giveUp(counterpart: Counterpart): Promise<string> {
     const { tablet, counter } = counterpart;
-    const party = this.#one(this.#parties.filter(({ booking, state }) => booking && state !== 'gone'));
+    // Nobody gets their money twice.
+    const party = this.#one(
+      this.#parties.filter(
+        ({ booking, state, usedFor }) => booking && state !== 'gone' && usedFor !== 'dikembalikan',
+      ),
+    );
     if (!party?.booking) return '';
     const { booking: reservationId, dp, name } = party;
     const { owner: userId } = counter;
+    const nasib = this.random(2) ? 'dikembalikan' : 'hangus';
     if (dp > 0) {
-      const nasib = this.random(2) ? 'dikembalikan' : 'hangus';
       const decision = { reservationId, userId, approvedBy: null, nasib, alasan: 'Tidak datang' } as const;
       await tablet.app.cancelReservationDeposit(decision);
       if (nasib === 'dikembalikan') counterpart.drawer -= dp;
     } else await tablet.app.setReservationStatus(reservationId, 'cancelled', userId);
-    if (party.hasArrived) party.usedFor = 'nothing';
+    if (party.hasArrived) party.usedFor = nasib;
     else party.state = 'gone';
-    return `${name} won't come`;
+    return `${name} won't come: ${nasib}`;
   }
 
   async #judge(): Promise<void> {
@@ -365,15 +413,17 @@ class Evening {
     const orders = records.rows('orders');
     for (const party of this.#parties.filter(({ dp }) => dp > 0)) {
       const booking = records.find('dining_reservations', party.booking)?.data;
-      const paid = orders.filter((one) => one.reservation_id === party.booking && isPaidWithDeposit(one));
+      const carriers = orders.filter((one) => one.reservation_id === party.booking && hasDeposit(one));
+      // Whoever gets the money for a bill back gets the deposit with it.
+      const paid = carriers.filter(({ status }) => status === 'paid');
       const strangers = paid.filter(({ id }) => !this.#eaters.get(textOf(id))?.has(party));
-      // A tablet that is alone can't know that guests have paid and gone; it is told then.
-      if (strangers.length > 0 && strangers.length === paid.length)
-        this.faults.push(`strangers have paid with the deposit of ${party.name}`);
+      if (strangers.length > 0) this.faults.push(`strangers have paid with the deposit of ${party.name}`);
       const isDecided = Boolean(booking?.dp_nasib);
       const tooMany = paid.length - (isDecided ? 0 : 1);
+      // One of them may have been voided after that.
+      const voided = carriers.filter(({ status }) => status === 'voided').length;
       const told = await this.#noticesOf(party.name);
-      if (told !== Math.max(0, tooMany)) {
+      if (told < tooMany || told > Math.max(0, tooMany + voided)) {
         this.faults.push(`${party.name}'s deposit paid ${paid.length} bills, and ${told} notices say so`);
       }
     }
@@ -396,9 +446,9 @@ class Evening {
     for (const table of rooms.flatMap(({ meja }) => meja)) {
       const isFree =
         !table.open_order && !this.#present.some((one) => one.tableId === table.id && one.state === 'seated');
-      const { id: shown } = table.reservasi_duduk ?? {};
-      const hasMoved = this.#parties.some((one) => one.hasMoved && one.booking === shown);
-      if (isFree && !hasMoved && table.status === 'occupied') {
+      // Served elsewhere before all tablets knew that they sit here: they are asked about when they pay.
+      const isServed = this.#present.some(({ booking }) => booking === table.reservasi_duduk?.id);
+      if (isFree && !isServed && table.status === 'occupied') {
         this.faults.push(`nobody sits at ${table.id}, where ${table.reservasi_duduk?.customer_name} should`);
       }
     }
@@ -425,8 +475,8 @@ class Evening {
   }
 }
 
-function isPaidWithDeposit({ status, deposit_amount, refunded_at }: Row): boolean {
-  return status === 'paid' && !refunded_at && Number(deposit_amount ?? 0) > 0;
+function hasDeposit({ deposit_amount }: Row): boolean {
+  return Number(deposit_amount ?? 0) > 0;
 }
 
 function paidText(order: Row | undefined): string {

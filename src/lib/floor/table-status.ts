@@ -192,6 +192,29 @@ export function bookedTableQuestion(
   return `Meja ${table_number} dipesan ${next.customer_name} jam ${arrival}. Tamu ini harus selesai jam ${end}.\n\nOK: Tetap dudukkan. Batal: Pilih meja lain.`;
 }
 
+/** Who still pays for a first order at a table that others may want; null where nobody does. */
+export function payingGuestsText({
+  table_number,
+  status,
+  status_denah,
+}: PlanTable & { table_number: string }): string | null {
+  if (status === 'occupied' || status_denah !== 'menunggu_bayar') return null;
+  return `Tamu di meja ${table_number} sedang membayar pesanan QR dari HP.`;
+}
+
+/** What to ask before others are served there, or the bill in the cart moves there. */
+export function payingGuestsQuestion(
+  table: PlanTable & { table_number: string },
+  isMove = false,
+): { title: string; message: string; confirmLabel: string } | null {
+  const text = payingGuestsText(table);
+  if (!text) return null;
+  const title = 'Tamu lain sedang memesan';
+  return isMove
+    ? { title, message: `${text} Tetap pindahkan bill ini ke sana?`, confirmLabel: 'Ya, pindahkan' }
+    : { title, message: `${text} Tetap buka pesanan baru di meja ini?`, confirmLabel: 'Ya, buka' };
+}
+
 /** Who comes to a booked table and when, for whoever wants to give it to others. */
 export function bookedTableText(
   { reservasi_berikut: next }: PlanTable,

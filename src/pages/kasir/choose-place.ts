@@ -2,7 +2,7 @@ import type { useQuestion } from '@/components/use-question';
 import { formatQty } from '@/lib/money/quantity';
 import { countCartUnits } from '@/lib/order/cart-line';
 import type { OrderType } from '@/lib/order/order-values';
-import { resolveReservationDeposit } from '@/services/order/ground/deposit';
+import { OTHER_GUESTS, resolveReservationDeposit } from '@/services/order/ground/deposit';
 import { useAppStore } from '@/stores/app.store';
 import { currentUserId } from '@/stores/auth.store';
 import { useCartStore } from '@/stores/cart.store';
@@ -13,6 +13,12 @@ export async function chooseTable(tableId: string, ask: Ask): Promise<void> {
   const { tableId: before, setTable } = useCartStore.getState();
   if (tableId === before) return;
   await leaveBookedTable(tableId, ask, () => setTable(tableId));
+}
+
+/** A new order at a table would count for those who sit there without a bill. */
+export function orderForOthers(): void {
+  const { currentOrderId, reservationId, setReservationId } = useCartStore.getState();
+  if (!currentOrderId && !reservationId) setReservationId(OTHER_GUESTS);
 }
 
 export async function chooseMode(mode: OrderType, ask: Ask): Promise<void> {

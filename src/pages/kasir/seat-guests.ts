@@ -2,6 +2,7 @@ import type { useQuestion } from '@/components/use-question';
 import { whoseBillQuestion } from '@/lib/floor/reservation';
 import { formatRupiah } from '@/lib/money/money';
 import type { ReservationRow } from '@/services/floor/reservations';
+import type { PossibleGuests } from '@/services/order/ground/deposit';
 import { useAppStore } from '@/stores/app.store';
 import { currentUserId } from '@/stores/auth.store';
 
@@ -13,7 +14,7 @@ const isStrangers = new Set<string>();
 
 export async function askWhoseBill(
   bill: { id: string; message?: string },
-  guests: Pick<Guests, 'id' | 'customer_name' | 'deposit_amount'>,
+  guests: Pick<Guests, keyof PossibleGuests>,
   ask: Ask,
 ): Promise<boolean> {
   const key = `${bill.id}:${guests.id}`;
@@ -26,6 +27,19 @@ export async function askWhoseBill(
   });
   if (!isTheirs) isStrangers.add(key);
   return isTheirs;
+}
+
+/** Asks of each whether a saved bill is theirs, until it is somebody's. */
+export async function findWhoseBill(
+  orderId: string,
+  guests: readonly PossibleGuests[],
+  ask: Ask,
+): Promise<void> {
+  for (const one of guests) {
+    if (!(await askWhoseBill({ id: orderId }, one, ask))) continue;
+    const { giveBillToGuests } = await import('@/services/floor/reservations');
+    return giveBillToGuests(one.id, orderId, currentUserId());
+  }
 }
 
 /** Guests may have been served before anybody said that they are there. True where their bill stands there already. */

@@ -20,6 +20,7 @@ export const CLEARED_TABLES = [
   'order_discounts',
   'potongan_dilepas',
   'nota_pusat',
+  'meja_lama',
   'order_payments',
   'refund_items',
   'order_items',

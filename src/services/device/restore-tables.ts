@@ -24,6 +24,7 @@ const ALWAYS_EMPTIED = [
   'sync_log',
   'potongan_dilepas',
   'nota_pusat',
+  'meja_lama',
   'baris_pusat',
   'hitungan_stok',
 ];

@@ -1,10 +1,10 @@
 import { beforeEach, expect, test } from 'vitest';
-import { getFirst, query, run } from '@/db/database';
+import { getFirst, query, run, runBatch } from '@/db/database';
 import { mergeOpenOrders } from '@/services/bills/merge-orders';
 import { notaUntukDisatukan } from '@/services/bills/bill-orders';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import { resumeOrderToCart } from '@/services/order/bill/resume-order';
-import { findPossibleGuests } from '@/services/order/ground/deposit';
+import { findPossibleGuests, guestsWhoLeftStatements, OTHER_GUESTS } from '@/services/order/ground/deposit';
 import { promoteOpenOrderToPaid } from '@/services/order/pay/pay-bill';
 import { readOrderDeposit } from '@/services/order/price/money-rules';
 import { openTestDatabase } from '#test/database';
@@ -98,6 +98,32 @@ test('guests without a deposit can join others or move, and leave both tables fr
   expect((await reservationOf(guests)).status).toBe('completed');
 });
 
+test('guests who were served and moved here before this tablet heard of them are asked about where they sit now', async () => {
+  const known = await serve(tables[0]!);
+  await run('UPDATE orders SET is_dirty = 0, synced_at = created_at');
+  await moveOpenOrder(known, tables[1]!, counter.owner);
+  const [bill, paid] = [await serve(tables[0]!), await serve(tables[0]!)];
+  const guests = await book();
+  for (const moved of [bill, paid]) await moveOpenOrder(moved, tables[1]!, counter.owner);
+  // As another tablet has noted it.
+  await run("UPDATE dining_reservations SET status = 'seated'");
+  const hear = async () => runBatch(await guestsWhoLeftStatements(query));
+  await hear();
+  const place = { orderType: 'dine_in', tableId: tables[1]!, outletId: counter.outlet.id } as const;
+  const ask = (orderId: string) => findPossibleGuests({ ...place, orderId, reservationId: null });
+  expect([await ask(known), await ask(bill)]).toMatchObject([[], [{ id: guests }]]);
+  expect((await reservationOf(guests)).status).toBe('seated');
+  await pay(paid);
+  await hear();
+  expect(await reservationOf(guests)).toMatchObject({ status: 'completed', order_id: paid });
+});
+
+test('an order for others at the table of seated guests leaves them their deposit', async () => {
+  const guests = await seat();
+  expect(await dueOf(await serve(tables[0]!, OTHER_GUESTS))).toBe(0);
+  expect((await reservationOf(guests)).order_id).toBeNull();
+});
+
 test('the bill of those who sat there before frees nothing', async () => {
   const strangers = await serve(tables[0]!);
   const guests = await seat({ depositAmount: 0 });
@@ -122,8 +148,9 @@ async function seat(changes: Parameters<typeof reserveTable>[1] = {}): Promise<s
   return guests;
 }
 
-async function serve(tableId: string): Promise<string> {
-  const { payment: _, ...sale } = cashSale(counter, await cartOf(9, 9), { orderType: 'dine_in', tableId });
+async function serve(tableId: string, reservationId: string | null = null): Promise<string> {
+  const place = { orderType: 'dine_in', tableId, reservationId } as const;
+  const { payment: _, ...sale } = cashSale(counter, await cartOf(9, 9), place);
   return (await saveOrderOpen({ ...sale, deliveryPartnerId: null })).orderId;
 }
 

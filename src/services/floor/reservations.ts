@@ -19,7 +19,7 @@ import { hearNewsFirst } from '@/services/central/hear-news';
 import { readPeople } from '@/services/accounts/rights/person';
 import { assertMayManageReservations, maySetReservations } from '@/services/accounts/rights/reservations';
 import { listOpenOrders, type UnpaidOrderRow } from '@/services/order/bill/made-portions';
-import { billOfGuestsStatement, seatedHereStatement } from '@/services/order/ground/deposit';
+import { billOfGuestsStatement, lastSeenOrder, seatedHereStatement } from '@/services/order/ground/deposit';
 import {
   approverOfDeposit,
   decisionDetails,
@@ -204,6 +204,7 @@ export async function setReservationStatus(
   userId: string,
   { tableId, orderId }: { tableId?: string; orderId?: string } = {},
 ): Promise<void> {
+  const lastSeen = await lastSeenOrder();
   await hearNewsFirst();
   const reservation = await writeChecked(
     (read) => readReservation(read, id, userId),
@@ -213,7 +214,7 @@ export async function setReservationStatus(
         obstacles: [reservationChanged(found)],
         statements: [
           updateRow('dining_reservations', id, { status, table_id: tableId }),
-          ...(status === 'seated' ? [seatedHereStatement(id)] : []),
+          ...(status === 'seated' ? [seatedHereStatement(id, lastSeen)] : []),
           ...(orderId ? [billOfGuestsStatement(id, orderId, null)] : []),
         ],
         result: found,

@@ -34,7 +34,7 @@ export async function tellLostDeposits(): Promise<void> {
            MIN(o.deposit_amount - COALESCE(o.dp_saldo, 0), o.total) AS amount,
            (SELECT local_order_number FROM orders WHERE id = ${DEPOSIT_CARRIER_SQL}) AS other
          FROM dining_reservations AS pesan JOIN orders AS o ON o.reservation_id = pesan.id
-         WHERE pesan.reservation_date BETWEEN ? AND ? AND o.status = 'paid' AND o.refunded_at IS NULL
+         WHERE pesan.reservation_date BETWEEN ? AND ? AND o.status IN ('paid', 'refunded')
            AND o.deposit_amount > COALESCE(o.dp_saldo, 0) AND ${HELD_HERE_SQL}
            AND (pesan.dp_nasib IS NOT NULL OR ${DEPOSIT_CARRIER_SQL} IS NOT o.id)
            AND NOT EXISTS (SELECT 1 FROM app_settings WHERE key = '${TOLD}' || o.id)`,

@@ -1,10 +1,9 @@
 import { useQuery } from '@tanstack/react-query';
 import { useEffect } from 'react';
 import { useQuestion } from '@/components/use-question';
-import { askWhoseBill } from '@/pages/kasir/seat-guests';
+import { askWhoseBill, findWhoseBill } from '@/pages/kasir/seat-guests';
 import { findPossibleGuests } from '@/services/order/ground/deposit';
 import { useAppStore } from '@/stores/app.store';
-import { currentUserId } from '@/stores/auth.store';
 import { useCartStore } from '@/stores/cart.store';
 
 /** Guests at the bill's table may have paid a deposit, and only the cashier knows whether it is theirs. */
@@ -20,11 +19,10 @@ export function WhoseBillQuestion() {
   });
   useEffect(() => {
     const askAll = async () => {
+      if (orderId) return findWhoseBill(orderId, guests ?? [], ask);
       for (const one of guests ?? []) {
         if (!billId || !(await askWhoseBill({ id: billId }, one, ask))) continue;
-        if (!orderId) return useCartStore.getState().setReservationId(one.id);
-        const { giveBillToGuests } = await import('@/services/floor/reservations');
-        return giveBillToGuests(one.id, orderId, currentUserId());
+        return useCartStore.getState().setReservationId(one.id);
       }
     };
     void askAll();

@@ -15,7 +15,7 @@ import { HEADER_CONTROL, HeaderSelect } from './HeaderSelect';
 import { PriceLevelControl } from './PriceLevelControl';
 import { TablePickerDialog } from './TablePickerDialog';
 import { useSalePartner } from '@/pages/kasir/checkout/use-sale-partner';
-import { chooseMode, chooseTable } from '@/pages/kasir/choose-place';
+import { chooseMode, chooseTable, orderForOthers } from '@/pages/kasir/choose-place';
 
 const LOCKED_BY_DEPOSIT = 'Nota pesanan ber-DP tetap seperti saat dipesan.';
 
@@ -97,9 +97,12 @@ function TableButton() {
           outletId={outletId}
           chosenId={tableId}
           onCancel={() => setPicking(false)}
-          onSelect={(id) => {
+          onSelect={(id, isForOthers) => {
             setPicking(false);
-            act(() => chooseTable(id, ask));
+            act(async () => {
+              await chooseTable(id, ask);
+              if (isForOthers) orderForOthers();
+            });
           }}
         />
       )}

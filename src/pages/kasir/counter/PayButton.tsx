@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
+import { orderForOthers } from '@/pages/kasir/choose-place';
 import type { CheckoutReadiness } from '@/pages/kasir/checkout/checkout-readiness';
 import { useAppStore } from '@/stores/app.store';
 import { useCartStore } from '@/stores/cart.store';
@@ -42,8 +43,9 @@ export function PayButton({
           outletId={outletId}
           chosenId={null}
           onCancel={() => setPicking(false)}
-          onSelect={(tableId) => {
+          onSelect={(tableId, isForOthers) => {
             useCartStore.getState().setTable(tableId);
+            if (isForOthers) orderForOthers();
             setPicking(false);
             onPay();
           }}

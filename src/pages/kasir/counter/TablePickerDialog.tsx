@@ -3,12 +3,13 @@ import { Play } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { BottomSheet } from '@/components/ui/BottomSheet';
 import { Button } from '@/components/ui/Button';
+import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { ModalDialog } from '@/components/ui/ModalDialog';
 import { showToast } from '@/components/ui/Toast';
 import { useBusinessDate } from '@/components/use-business-date';
 import { useIsOpen } from '@/components/use-is-open';
 import { useTask } from '@/components/use-task';
-import { bookedTableText, type MealTimes } from '@/lib/floor/table-status';
+import { bookedTableText, payingGuestsQuestion, type MealTimes } from '@/lib/floor/table-status';
 import { useFloorStatus } from '@/pages/kasir/floor/use-floor-status';
 import { useTableActions } from '@/pages/kasir/floor/use-table-actions';
 import { floorPlanQuery, type FloorTable } from '@/services/floor/rooms';
@@ -25,11 +26,23 @@ export function TablePickerDialog({
   outletId: string;
   chosenId: string | null;
   onCancel: () => void;
-  onSelect: (tableId: string) => void;
+  /** For others than those who sit there without a bill. */
+  onSelect: (tableId: string, isForOthers?: boolean) => void;
 }) {
+  const isBill = useCartStore((cart) => cart.isResumed);
   const rooms = useQuery(floorPlanQuery(outletId, useBusinessDate()));
   const { now, mealTimes, statusOf } = useFloorStatus();
+  const [paying, setPaying] = useState<FloorTable | null>(null);
   const [taken, setTaken] = useState<FloorTable | null>(null);
+  const choose = (table: FloorTable) => {
+    setPaying(null);
+    if (table.status === 'available' && !table.reservasi_berikut) onSelect(table.id);
+    else setTaken(table);
+  };
+  const question = paying && payingGuestsQuestion(paying, isBill);
+  if (question) {
+    return <ConfirmDialog {...question} onCancel={() => setPaying(null)} onConfirm={() => choose(paying)} />;
+  }
   if (taken && !taken.current_order_id && (taken.reservasi_duduk ?? taken.reservasi_berikut)) {
     return (
       <BookedTable
@@ -37,7 +50,7 @@ export function TablePickerDialog({
         text={bookedTableText(taken, mealTimes, now)}
         mealTimes={mealTimes}
         onBack={() => setTaken(null)}
-        onSelect={() => onSelect(taken.id)}
+        onSelect={() => onSelect(taken.id, taken.reservasi_duduk !== null)}
         onSeated={onCancel}
       />
     );
@@ -59,9 +72,7 @@ export function TablePickerDialog({
         rooms={rooms}
         statusOf={statusOf}
         chosenId={chosenId}
-        onChoose={(table) =>
-          table.status === 'available' && !table.reservasi_berikut ? onSelect(table.id) : setTaken(table)
-        }
+        onChoose={(table) => (payingGuestsQuestion(table) ? setPaying(table) : choose(table))}
       />
     </BottomSheet>
   );

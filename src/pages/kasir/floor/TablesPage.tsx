@@ -46,7 +46,7 @@ export function TablesPage() {
   const tap = (id: string) => {
     const table = tables.find((one) => one.id === id);
     // A free table that nobody has booked needs no sheet.
-    if (table?.status === 'available' && !table.reservasi_berikut) actions.seatWalkIn(table);
+    if (table?.status === 'available' && !table.reservasi_berikut) actions.startOrder(table);
     else setTappedId(id);
   };
   const toggle = (kind: 'garis' | 'polos') =>

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import { useNavigate } from 'react-router';
 import { showToast } from '@/components/ui/Toast';
 import { useTask } from '@/components/use-task';
-import { bookedTableQuestion, type MealTimes } from '@/lib/floor/table-status';
+import { bookedTableQuestion, payingGuestsQuestion, type MealTimes } from '@/lib/floor/table-status';
 import { countNewCartUnits } from '@/lib/order/cart-line';
 import { pathOf } from '@/lib/shell/screens';
 import type { OpenBillCard } from '@/lib/order/open-bill';
@@ -81,13 +81,15 @@ export function useTableActions(mealTimes: MealTimes, closeSheet: () => void) {
   const startOrder = (table: FloorTable) =>
     run(async () => {
       const warning = bookedTableQuestion(table, mealTimes, Date.now());
+      const paying = payingGuestsQuestion(table);
       const isWelcome =
-        !warning ||
-        (await ask({
-          title: 'Meja ini sudah dipesan',
-          message: <span className="whitespace-pre-line">{warning}</span>,
-          confirmLabel: 'OK',
-        }));
+        (!paying || (await ask(paying))) &&
+        (!warning ||
+          (await ask({
+            title: 'Meja ini sudah dipesan',
+            message: <span className="whitespace-pre-line">{warning}</span>,
+            confirmLabel: 'OK',
+          })));
       if (isWelcome && (await freeCart())) await orderAt(table);
     });
 
@@ -97,17 +99,6 @@ export function useTableActions(mealTimes: MealTimes, closeSheet: () => void) {
     run,
     billOf,
     startOrder,
-    seatWalkIn: (table: FloorTable) =>
-      run(async () => {
-        const isFree =
-          table.status_denah !== 'menunggu_bayar' ||
-          (await ask({
-            title: 'Tamu lain sedang memesan',
-            message: `Tamu di meja ${table.table_number} sedang membayar pesanan QR dari HP. Tetap buka pesanan baru di meja ini?`,
-            confirmLabel: 'Ya, buka',
-          }));
-        if (isFree && (await freeCart())) await orderAt(table);
-      }),
     continueOrder: (table: FloorTable, purpose: OpenBillPurpose = 'tambah') =>
       run(async () => {
         if (!(await mayReplaceCart())) return;

@@ -4,14 +4,17 @@ import { FormSheet } from '@/components/ui/FormSheet';
 import { Notice } from '@/components/ui/Notice';
 import { showToast } from '@/components/ui/Toast';
 import { useBusinessDate } from '@/components/use-business-date';
+import { useQuestion } from '@/components/use-question';
 import { useSave } from '@/components/use-save';
-import { bookedTableText } from '@/lib/floor/table-status';
+import { bookedTableText, payingGuestsText } from '@/lib/floor/table-status';
 import { billDisplayName } from '@/lib/order/bill-search';
 import type { OpenBillCard } from '@/lib/order/open-bill';
 import { floorPlanQuery, type FloorTable } from '@/services/floor/rooms';
 import { moveOpenOrder, tableOfOrderQuery } from '@/services/floor/tables.service';
 import { useFloorStatus } from '@/pages/kasir/floor/use-floor-status';
 import { RoomTables } from '@/pages/kasir/RoomTables';
+import { findWhoseBill } from '@/pages/kasir/seat-guests';
+import { findPossibleGuests } from '@/services/order/ground/deposit';
 import { useAppStore } from '@/stores/app.store';
 import { currentUserId } from '@/stores/auth.store';
 
@@ -30,7 +33,14 @@ export function MoveBillTableDialog({
   const { now, mealTimes, statusOf } = useFloorStatus();
   const { data: here } = useQuery(tableOfOrderQuery(orderId));
   const [chosen, setChosen] = useState<FloorTable | null>(null);
-  const moving = useSave(() => moveOpenOrder(orderId, chosen!.id, currentUserId()), {
+  const { ask, question } = useQuestion();
+  const move = async () => {
+    // Booked guests who were served before anybody knew that they sit there would leave their deposit behind.
+    const place = { orderType: 'dine_in', tableId: here ?? null, outletId, reservationId: null } as const;
+    await findWhoseBill(orderId, await findPossibleGuests({ ...place, orderId }), ask);
+    await moveOpenOrder(orderId, chosen!.id, currentUserId());
+  };
+  const moving = useSave(move, {
     onDone: () => {
       showToast(`Bill ${billDisplayName(card)} sudah pindah meja.`);
       onClose();
@@ -45,7 +55,7 @@ export function MoveBillTableDialog({
       saveLabel="Pindahkan"
       busyLabel="Memindahkan..."
       disabled={!chosen}
-      note={chosen && bookedTableText(chosen, mealTimes, now)}
+      note={chosen && (payingGuestsText(chosen) ?? bookedTableText(chosen, mealTimes, now))}
       saving={moving}
       onClose={onClose}
     >
@@ -57,6 +67,7 @@ export function MoveBillTableDialog({
         isHere={({ id }) => id === here}
         onChoose={setChosen}
       />
+      {question}
     </FormSheet>
   );
 }

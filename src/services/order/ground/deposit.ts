@@ -1,7 +1,7 @@
 import type { Obstacle } from '@/db/checked-change';
 import { query, type BatchStatement, type Query } from '@/db/database';
-import { UNPAID_STATUS_SQL } from '@/db/order-status';
-import { deleteSettingStatement } from '@/db/settings';
+import { SETTLED_STATUS_SQL, UNPAID_STATUS_SQL } from '@/db/order-status';
+import { deleteSettingStatement, settingUpsertStatement } from '@/db/settings';
 import { updateRow } from '@/db/statements';
 import type { Tables } from '@/db/rows';
 import type { OrderType } from '@/lib/order/order-values';
@@ -40,7 +40,11 @@ const NEVER_BILLED_SQL = `(COALESCE(pesan.order_id, '') = ''
 export const SITS_WITHOUT_BILL_SQL = `(pesan.status = 'seated'
   AND NOT EXISTS (SELECT 1 FROM orders WHERE reservation_id = pesan.id OR id = pesan.order_id))`;
 
+/** Instead of a reservation: whoever has ordered isn't who sits at the table without a bill. */
+export const OTHER_GUESTS = '';
+
 export interface DepositRequest {
+  /** Null as long as nobody has said whose order it is. */
   reservationId: string | null;
   orderType: OrderType;
   tableId: string | null;
@@ -103,38 +107,60 @@ export function billOfGuestsStatement(
   };
 }
 
-const SEATED_HERE = 'tamu_duduk:';
+const SEATED = 'tamu_duduk:';
+const SEATED_GUESTS_SQL = `pesan.jenis <> 'pesanan' AND pesan.status = 'seated' AND ${NEVER_BILLED_SQL}`;
+
+/** The newest order that people see here, for `seatedHereStatement`: what comes while they seat guests is news. */
+export async function lastSeenOrder(): Promise<number> {
+  const [last] = await query<{ seen: number }>('SELECT COALESCE(MAX(rowid), 0) AS seen FROM orders');
+  return last!.seen;
+}
 
 /** Notes which orders this tablet knew when it seated the guests: whoever is served there later is them. */
-export function seatedHereStatement(reservationId: string): BatchStatement {
+export function seatedHereStatement(reservationId: string, lastSeen: number): BatchStatement {
+  return settingUpsertStatement(SEATED + reservationId, String(lastSeen));
+}
+
+/** Where others have seated guests, they knew no order that this tablet had still to send when it heard of that. */
+function seatedElsewhereStatement(reservationId: string): BatchStatement {
   return {
-    statement: `INSERT OR REPLACE INTO app_settings (key, value) SELECT ?, COALESCE(MAX(rowid), 0) FROM orders`,
-    values: [SEATED_HERE + reservationId],
+    statement: `INSERT INTO app_settings (key, value) SELECT ?, COALESCE(
+      (SELECT MIN(rowid) - 1 FROM orders WHERE is_dirty = 1 AND synced_at IS NULL), (SELECT MAX(rowid) FROM orders), 0)`,
+    values: [SEATED + reservationId],
   };
 }
 
 /**
- * Another tablet may have served seated guests and taken their money before it heard that they sit there. The one that
- * has seated them sees it, and says so: they have left.
+ * Whether the order `nota` may be that of the seated guests `pesan`: a tablet that hadn't heard of them has served
+ * somebody at their table, and may have moved them since.
+ */
+const SERVED_UNHEARD_SQL = `(nota.reservation_id IS NULL
+  AND nota.rowid > (SELECT CAST(value AS INTEGER) FROM app_settings WHERE key = '${SEATED}' || pesan.id)
+  AND (nota.table_id = pesan.table_id
+    OR EXISTS (SELECT 1 FROM meja_lama WHERE order_id = nota.id AND table_id = pesan.table_id))
+  AND NOT EXISTS (SELECT 1 FROM dining_reservations WHERE order_id = nota.id))`;
+
+/**
+ * Another tablet may have served seated guests and taken their money before it heard that they sit there. Whoever sees
+ * it says so: they have left.
  */
 export async function guestsWhoLeftStatements(read: Query): Promise<BatchStatement[]> {
   const over = await read<{ key: string }>(
-    `SELECT key FROM app_settings WHERE key GLOB '${SEATED_HERE}*' AND NOT EXISTS (
+    `SELECT key FROM app_settings WHERE key GLOB '${SEATED}*' AND NOT EXISTS (
        SELECT 1 FROM dining_reservations AS pesan
-       WHERE pesan.id = substr(key, ${SEATED_HERE.length + 1}) AND pesan.status = 'seated' AND ${NEVER_BILLED_SQL})`,
+       WHERE pesan.id = substr(key, ${SEATED.length + 1}) AND ${SEATED_GUESTS_SQL})`,
+  );
+  const heard = await read<{ id: string }>(
+    `SELECT id FROM dining_reservations AS pesan WHERE ${SEATED_GUESTS_SQL}
+       AND NOT EXISTS (SELECT 1 FROM app_settings WHERE key = '${SEATED}' || pesan.id)`,
   );
   const left = await read<{ id: string; orderId: string }>(
-    `SELECT pesan.id, MIN(nota.id) AS orderId FROM app_settings AS catatan
-     JOIN dining_reservations AS pesan ON pesan.id = substr(catatan.key, ${SEATED_HERE.length + 1})
-     JOIN orders AS nota ON nota.table_id = pesan.table_id AND nota.rowid > CAST(catatan.value AS INTEGER)
-     WHERE catatan.key GLOB '${SEATED_HERE}*' AND pesan.status = 'seated' AND ${NEVER_BILLED_SQL}
-       AND nota.${IS_PAID_SQL} AND nota.reservation_id IS NULL
-       AND NOT EXISTS (
-         SELECT 1 FROM dining_reservations WHERE order_id = nota.id AND table_id = pesan.table_id)
-     GROUP BY pesan.id`,
+    `SELECT pesan.id, MIN(nota.id) AS orderId FROM dining_reservations AS pesan JOIN orders AS nota
+     WHERE ${SEATED_GUESTS_SQL} AND nota.${SETTLED_STATUS_SQL} AND ${SERVED_UNHEARD_SQL} GROUP BY pesan.id`,
   );
   return [
     ...over.map(({ key }) => deleteSettingStatement(key)),
+    ...heard.map(({ id }) => seatedElsewhereStatement(id)),
     ...left.map(({ id, orderId }) =>
       updateRow('dining_reservations', id, { order_id: orderId, status: 'completed' }),
     ),
@@ -168,8 +194,8 @@ export interface PossibleGuests {
 }
 
 /**
- * Guests who sit at the bill's table without one, or whose deposit was set free there: only people know whether it is
- * theirs. Whoever has just sat down comes first.
+ * Guests who sit at the bill's table without one, or at one that it has left, or whose deposit was set free there:
+ * only people know whether it is theirs. Whoever has just sat down comes first.
  */
 export async function findPossibleGuests(
   bill: DepositRequest & { orderId: string | null },
@@ -188,25 +214,22 @@ export async function findPossibleGuests(
   if (isKnown) return [];
   return query<PossibleGuests>(
     `SELECT pesan.id, pesan.customer_name, COALESCE(pesan.deposit_amount, 0) AS deposit_amount
-     FROM ${GUESTS_AT_TABLE_SQL} AND (pesan.status = 'seated' AND ${NEVER_BILLED_SQL}
-       OR pesan.status IN ('seated', 'completed') AND pesan.deposit_amount > 0 AND pesan.dp_nasib IS NULL
-         AND ${DEPOSIT_CARRIER_SQL} IS NULL)
-     ORDER BY pesan.status = 'seated' AND ${NEVER_BILLED_SQL} DESC, pesan.deposit_amount > 0 DESC, pesan.id`,
-    atTable(tableId, outletId),
+     FROM ${GUESTS_SQL} AND CASE WHEN ${SEATED_GUESTS_SQL}
+       THEN pesan.table_id = ? OR EXISTS (SELECT 1 FROM orders AS nota WHERE nota.id = ? AND ${SERVED_UNHEARD_SQL})
+       ELSE pesan.table_id IN (SELECT ? UNION SELECT table_id FROM meja_lama WHERE order_id = ?)
+         AND pesan.status IN ('seated', 'completed') AND pesan.deposit_amount > 0 AND pesan.dp_nasib IS NULL
+         AND ${DEPOSIT_CARRIER_SQL} IS NULL END
+     ORDER BY ${SEATED_GUESTS_SQL} DESC, pesan.deposit_amount > 0 DESC, pesan.id`,
+    [...ofTonight(outletId), tableId, orderId, tableId, orderId],
   );
 }
 
 /** So long after midnight, guests of the evening before still sit there. */
 const NIGHT_MS = 6 * 60 * 60_000;
 
-const GUESTS_AT_TABLE_SQL = `dining_reservations AS pesan WHERE pesan.table_id = ? AND pesan.outlet_id = ?
+const GUESTS_SQL = `dining_reservations AS pesan WHERE pesan.outlet_id = ?
   AND pesan.jenis IN ('meja', '') AND pesan.reservation_date IN (?, ?)`;
-const atTable = (tableId: string, outletId: string) => [
-  tableId,
-  outletId,
-  todayWib(),
-  wibDate(new Date(Date.now() - NIGHT_MS)),
-];
+const ofTonight = (outletId: string) => [outletId, todayWib(), wibDate(new Date(Date.now() - NIGHT_MS))];
 
 /**
  * A new order at a table is for those who have sat down there and have no bill yet. Beside a bill that may be theirs,
@@ -218,11 +241,11 @@ async function seatedGuests(
 ): Promise<string | null> {
   if (orderType !== 'dine_in' || !tableId) return null;
   const seated = await read<{ id: string }>(
-    `SELECT pesan.id FROM ${GUESTS_AT_TABLE_SQL} AND pesan.status = 'seated' AND ${NEVER_BILLED_SQL}
+    `SELECT pesan.id FROM ${GUESTS_SQL} AND pesan.table_id = ? AND pesan.status = 'seated' AND ${NEVER_BILLED_SQL}
        AND NOT EXISTS (SELECT 1 FROM orders AS nota WHERE nota.table_id = pesan.table_id AND nota.${UNPAID_STATUS_SQL}
          AND nota.reservation_id IS NULL AND NOT EXISTS (SELECT 1 FROM dining_reservations WHERE order_id = nota.id))
      LIMIT 2`,
-    atTable(tableId, outletId),
+    [...ofTonight(outletId), tableId],
   );
   return seated.length === 1 ? seated[0]!.id : null;
 }

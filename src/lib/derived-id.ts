@@ -11,7 +11,7 @@ export function derivedId(...parts: readonly string[]): string {
 
 /** How the rest of an id begins where portions were taken along. */
 const TAKEN = 'fff';
-const FAMILY_LENGTH = 'xxxxxxxx-xxxx-xxxx-xxxx'.length;
+export const FAMILY_LENGTH = 'xxxxxxxx-xxxx-xxxx-xxxx'.length;
 
 /** By these digits all rows are known that portions of one dish stand in, wherever they were moved. */
 export function familyOf(lineId: string): string {

@@ -1,44 +1,45 @@
 import * as background from '@/db/background';
 import { writeChecked } from '@/db/checked-change';
-import type { Query } from '@/db/database';
-import { settingUpsertStatement } from '@/db/settings';
+import { FAMILY_LENGTH } from '@/lib/derived-id';
 import { formatRupiah } from '@/lib/money/money';
 import { readExpectedCash } from '@/services/cash/drawer-cash';
-import { noticeStatement, type KeptNotice } from '@/services/kitchen/kept-notices';
+import { DP_REFUND_MUTATION_KIND } from '@/services/floor/deposit-decision';
 import { useKitchenPrintStore } from '@/stores/kitchen-print.store';
+import { doubledBirthdays } from './crossed-birthdays';
+import { crossedNoticeStatements, withoutTold, type Crossed, type Find } from './crossed-notices';
+import type { PulledRow } from './pull/statement';
 
-const TOLD = 'uang_silang:';
 const DAY_MS = 24 * 60 * 60_000;
 const CENTS = 1;
 
 /**
  * Money that moved on two tablets before either could know of the other. Both tell it once, and name the same drawer,
- * so that nobody puts it right twice.
+ * so that nobody puts it right twice. A second birthday discount is seen only in the server's claims, since one stands here already.
  */
-export async function tellCrossedMoney(): Promise<void> {
-  const told = await writeChecked(
+export async function tellCrossedMoney(claims: readonly PulledRow[] = []): Promise<void> {
+  const hasNews = await writeChecked(
     async (read) => {
       const since = new Date(Date.now() - 2 * DAY_MS).toISOString();
       const found = await Promise.all(
-        [overpaidDebts, overpaidSuppliers, overusedVouchers, uncountedCash].map((find) => find(read, since)),
+        [
+          overpaidDebts,
+          overpaidSuppliers,
+          overusedVouchers,
+          uncountedCash,
+          doubledRefunds,
+          doubledBirthdays(claims),
+        ].map((find) => find(read, since)),
       );
-      const known = await read<{ key: string }>(`SELECT key FROM app_settings WHERE key GLOB '${TOLD}*'`);
-      const keys = new Set(known.map(({ key }) => key));
-      return found.flat().filter(({ orderId }) => !keys.has(orderId));
+      return withoutTold(read, found.flat());
     },
     (news) => ({
-      statements:
-        news.length > 0
-          ? news.flatMap((one) => [noticeStatement(one), settingUpsertStatement(one.orderId, '1')])
-          : null,
-      result: news,
+      statements: news.length > 0 ? news.flatMap(crossedNoticeStatements) : null,
+      result: news.length > 0,
     }),
     background,
   );
-  if (told.length > 0) await useKitchenPrintStore.getState().muatKabar();
+  if (hasNews) await useKitchenPrintStore.getState().muatKabar();
 }
-
-type Find = (read: Query, since: string) => Promise<KeptNotice[]>;
 
 /** The one whose drawer the payment went through, else who took it. */
 const drawerOf = (payment: string) => `COALESCE(
@@ -68,7 +69,7 @@ const overpaidDebts: Find = async (read, since) => {
   return rows
     .filter(({ over }) => over > CENTS)
     .map(({ id, name, over, drawer, isUndone }) => ({
-      orderId: `${TOLD}${id}`,
+      id,
       judul: 'Bon dibayar terlalu banyak',
       pesan: `Bon ${name} dibayar, padahal ${isUndone ? 'barangnya sudah diretur' : 'sudah dibayar'} di perangkat lain. Kembalikan ${formatRupiah(over)} kepada ${name} dari laci ${drawer}.`,
     }));
@@ -89,7 +90,7 @@ const overpaidSuppliers: Find = async (read, since) => {
   return rows
     .filter(({ over }) => over > CENTS)
     .map(({ id, name, over, drawer, isUndone }) => ({
-      orderId: `${TOLD}${id}`,
+      id,
       judul: 'Hutang dibayar terlalu banyak',
       pesan: `Hutang ke ${name} dibayar, padahal ${isUndone ? 'pembeliannya sudah dibatalkan' : 'sudah dibayar'} di perangkat lain. Minta kembali ${formatRupiah(over)} dari ${name} untuk laci ${drawer}.`,
     }));
@@ -109,9 +110,27 @@ const overusedVouchers: Find = async (read, since) => {
     [since],
   );
   return rows.map(({ id, code, number, amount, cashier }) => ({
-    orderId: `${TOLD}${id}`,
+    id,
     judul: 'Voucher dipakai terlalu sering',
     pesan: `Voucher ${code} di nota ${number} sudah habis dipakai di perangkat lain. ${cashier}, tagih ${formatRupiah(amount)} lagi bila tamunya masih ada.`,
+  }));
+};
+
+/** Guests who got their deposit back from two drawers. The second payment stands under a related id. */
+const doubledRefunds: Find = async (read, since) => {
+  const rows = await read<{ id: string; name: string; amount: number; drawer: string }>(
+    `SELECT lagi.id, pesan.customer_name AS name, lagi.amount, ${drawerOf('lagi')} AS drawer
+     FROM cash_mutations AS lagi JOIN cash_mutations AS awal ON awal.jenis = lagi.jenis
+       AND SUBSTR(awal.id, 1, ${FAMILY_LENGTH}) = SUBSTR(lagi.id, 1, ${FAMILY_LENGTH})
+       AND (awal.created_at, awal.id) < (lagi.created_at, lagi.id)
+     JOIN dining_reservations AS pesan ON SUBSTR(LOWER(pesan.id), 5) IN (SUBSTR(awal.id, 5), SUBSTR(lagi.id, 5))
+     WHERE lagi.created_at > ? AND lagi.jenis = '${DP_REFUND_MUTATION_KIND}'`,
+    [since],
+  );
+  return rows.map(({ id, name, amount, drawer }) => ({
+    id,
+    judul: 'DP dikembalikan dua kali',
+    pesan: `DP ${name} sudah dikembalikan di perangkat lain. Minta kembali ${formatRupiah(amount)} dari ${name} untuk laci ${drawer}.`,
   }));
 };
 
@@ -123,12 +142,12 @@ const uncountedCash: Find = async (read, since) => {
      WHERE shifts.status = 'closed' AND closed_at > ? AND closing_cash_expected IS NOT NULL`,
     [since],
   );
-  const notices: KeptNotice[] = [];
+  const notices: Crossed[] = [];
   for (const { id, name, counted } of shifts) {
     const missing = (await readExpectedCash(id, read)) - counted;
     if (missing <= CENTS) continue;
     notices.push({
-      orderId: `${TOLD}${id}`,
+      id,
       judul: `Laci ${name} ditutup terlalu awal`,
       pesan: `${formatRupiah(missing)} tunai masuk ke laci ${name} saat laci itu ditutup di perangkat lain, jadi tidak ikut dihitung. Hitung lagi uangnya bersama ${name}.`,
     });

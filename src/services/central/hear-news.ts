@@ -4,15 +4,15 @@ import { isOnline } from '@/platform/lifecycle';
 import { syncTersambung } from './server-connection';
 
 /** Whoever moves money or stock waits no longer for the other tablets' news. */
-const LIMIT_MS = 3000;
+export const LIMIT_MS = 3000;
 
 /** When the last sync had got through as somebody waited in vain: until the next one does, nobody waits again. */
 let silentSince: string | null | undefined;
 
 /** Lets the other tablets' changes in before something is decided that can't be taken back. Never fails. */
-export async function hearNewsFirst(): Promise<void> {
+export async function hearNewsFirst(limitMs = LIMIT_MS): Promise<void> {
   if (!isOnline() || !(await syncTersambung())) return;
   const lastSync = await readSetting('last_sync_at');
   if (lastSync === silentSince) return;
-  silentSince = (await sinkronSegeraDanTunggu(LIMIT_MS)) ? undefined : lastSync;
+  silentSince = (await sinkronSegeraDanTunggu(limitMs)) ? undefined : lastSync;
 }

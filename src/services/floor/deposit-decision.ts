@@ -233,7 +233,7 @@ export function depositInUse(reservationId: string): Obstacle {
 }
 
 export const DP_MUTATION_KIND = 'dp';
-const DP_REFUND_MUTATION_KIND = 'dp_kembali';
+export const DP_REFUND_MUTATION_KIND = 'dp_kembali';
 const REFUND_PREFIX = 'e0e0';
 
 /** The same on every tablet and on the server, so that a deposit has one row of each kind. */

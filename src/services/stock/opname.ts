@@ -1,7 +1,7 @@
 import { auditStatement } from '@/db/audit';
 import { writeChecked } from '@/db/checked-change';
 import { resolveOutletId } from '@/db/current-outlet';
-import type { BatchStatement, Query } from '@/db/database';
+import { query, type BatchStatement, type Query } from '@/db/database';
 import { marks } from '@/db/statements';
 import { subtractQty, toMilli } from '@/lib/money/quantity';
 import {
@@ -13,7 +13,7 @@ import {
 } from '@/lib/stock/opname-count';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
-import { hearNewsFirst } from '@/services/central/hear-news';
+import { hearNewsFirst, LIMIT_MS } from '@/services/central/hear-news';
 import { requireOpnameRight } from '@/services/accounts/rights/goods';
 import { refreshLowStockAlertCount } from './low-stock';
 import { retryPendingPostings } from './postings';
@@ -52,14 +52,22 @@ export async function postStockOpname(request: OpnameRequest): Promise<OpnameRes
   if (!sesiId) throw new Error('Id opname tidak sah.');
   if (items.length === 0) throw new Error('Isi hasil hitung paling sedikit satu bahan.');
   const outletId = await resolveOutletId(request.outletId);
-  await hearNewsFirst();
   await finishPostings(userId, outletId);
+  await hearStockFirst();
   const result = await writeChecked(
     (read) => readFacts(read, request, outletId),
     (facts) => decide(facts, request, outletId),
   );
   if (!result.sudahAda) void refreshLowStockAlertCount();
   return result;
+}
+
+/** The server's figure may have come before it knew of the sales that left with the same run. */
+async function hearStockFirst(): Promise<void> {
+  const until = Date.now() + LIMIT_MS;
+  const unsent = await query('SELECT 1 FROM stock_mutations WHERE is_dirty = 1 LIMIT 1');
+  await hearNewsFirst();
+  if (unsent.length > 0 && Date.now() < until) await hearNewsFirst(until - Date.now());
 }
 
 /** One that fails again doesn't hold up the count. */

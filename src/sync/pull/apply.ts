@@ -70,7 +70,7 @@ export async function applyPullAnswer(
   await runBatch(await guestsWhoLeftStatements(query));
   await tellLostDeposits();
   await settleCrossedChanges();
-  await tellCrossedMoney();
+  await tellCrossedMoney(facts.tables.loyalty_birthday_claims);
   tellCounts(plan);
 
   const accepted = await keepWhatWaits(plan, refused);

@@ -139,7 +139,8 @@ export async function masterStatements(
   onProgress?.('dining', 'Ruangan & Meja', received('dining_rooms', 'dining_tables'));
 
   const materials = idsOf('inventory_materials');
-  const stocks = await outletStockStatements(columns, outletId, answer.outlet_stocks ?? [], materials);
+  const { outlet_stocks: figures = [], stock_mutations: moves } = answer;
+  const stocks = await outletStockStatements(columns, outletId, figures, materials, moves);
   onProgress?.('outlet_stocks', 'Stok Bahan Baku', stocks.length);
   const tellIfAny = (step: string, label: string, { length }: PullStatement[]) =>
     length > 0 && onProgress?.(step, label, length);

@@ -6,6 +6,7 @@ import { storePendingDevicesStatements } from '@/sync/push/pending-money';
 import { rememberOrderedStatement } from '@/sync/bills/pulled-bills';
 import type { SyncProgress } from '@/sync/push/push.service';
 import { clearCashMutationRejections } from './decisions';
+import { doubledRefundStatements } from './doubled-refunds';
 import { openDrawerStatements } from './floor';
 import { heldRowIdsByTable, HOLD_SUMMARY_KEY, selectStillRejectedUnits } from './held-rows';
 import { lateMovementStatements } from './late-movements';
@@ -79,6 +80,7 @@ export async function planPull(facts: PullFacts, onProgress?: SyncProgress): Pro
     ...sweep.statements,
     ...masters.statements,
     ...(await lateMovementStatements(lists.stock_mutations)),
+    ...(await doubledRefundStatements(lists.cash_mutations)),
     ...transactions.statements,
     settingUpsertStatement(HOLD_SUMMARY_KEY, JSON.stringify(summary)),
     rememberOrderedStatement(facts.bills),

@@ -8,6 +8,7 @@ import { productionPushFilterSql } from '@/services/stock/held-productions';
 import { nowIso } from '@/lib/time';
 import { findExistingIds } from './existing';
 import { newsAmong } from './news';
+import { pendingRowUnit } from './pending-texts';
 import { tagPullStatement, type PulledRow, type PulledTables, type PullStatement } from './statement';
 import { buildUpsert, ifClean } from './upsert';
 
@@ -17,6 +18,11 @@ const HELD_PRODUCTION_MOVE = `(gerak.reference_type = 'production' AND EXISTS (
 /** Not at the server for now, or for good. */
 const UNKNOWN_MOVE = `(${HELD_PRODUCTION_MOVE}
   OR gerak.type NOT IN ('order_deduct', 'order_reversal') AND ${isGivenUp('stock_mutations', 'gerak')})`;
+
+/** A sale that leaves with the next run. If only the answer to the last one was lost, its copy has come back. */
+const UNSENT_SALE = `(gerak.type IN ('order_deduct', 'order_reversal')
+  AND NOT ${isGivenUp('stock_mutations', 'gerak')} AND gerak.id NOT IN (SELECT value FROM json_each(?3))
+  AND NOT EXISTS (SELECT 1 FROM tarikan_tertunda WHERE unit = '${pendingRowUnit('stock_mutations', '')}' || gerak.id))`;
 
 /** Movements that are still to be sent: until then the local figure stays. */
 export const unsentMove = (material: string) => `EXISTS (SELECT 1 FROM stock_mutations AS gerak
@@ -36,6 +42,7 @@ export async function outletStockStatements(
   outletId: string,
   rows: readonly PulledRow[],
   pulledMaterials: ReadonlySet<string>,
+  moves: readonly PulledRow[] = [],
 ): Promise<PullStatement[]> {
   if (rows.length === 0) return [];
   const ids = rows.map(({ material_id }) => textOf(material_id));
@@ -44,10 +51,10 @@ export async function outletStockStatements(
     `SELECT bahan.value AS material_id,
        (SELECT id FROM outlet_stocks WHERE outlet_id = ?1 AND material_id = bahan.value) AS id,
        (SELECT COALESCE(SUM(gerak.quantity), 0) FROM stock_mutations AS gerak
-        WHERE gerak.is_dirty = 1 AND gerak.material_id = bahan.value AND ${UNKNOWN_MOVE}
+        WHERE gerak.is_dirty = 1 AND gerak.material_id = bahan.value AND (${UNKNOWN_MOVE} OR ${UNSENT_SALE})
           AND COALESCE(gerak.outlet_id, ?1) = ?1) AS tertahan
      FROM json_each(?2) AS bahan`,
-    [outletId, JSON.stringify(ids)],
+    [outletId, JSON.stringify(ids), JSON.stringify(moves.map(({ id }) => id))],
   );
   const local = new Map(stored.map((row) => [row.material_id, row]));
   const figures = rows.flatMap((row): PulledRow[] => {

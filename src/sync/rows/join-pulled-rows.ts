@@ -1,7 +1,9 @@
 import * as background from '@/db/background';
-import { writeChecked, type CheckedChange } from '@/db/checked-change';
-import type { BatchStatement } from '@/db/database';
+import { writeChecked, type CheckedChange, type Obstacle } from '@/db/checked-change';
+import type { BatchStatement, Query } from '@/db/database';
 import { technicalTextOf } from '@/lib/message-of';
+import { useKitchenPrintStore } from '@/stores/kitchen-print.store';
+import { crossedNoticeStatements, withoutTold, type Crossed } from '@/sync/crossed-notices';
 import type { PulledRow, PulledTables } from '@/sync/pull/statement';
 import { sqlValueOf } from '@/sync/server-values';
 import { partsThatHold, timeAfter } from './join-row';
@@ -14,59 +16,92 @@ import {
   withTaken,
   type ToldRow,
 } from './told-rows';
+import { refundedTwice } from './twice-refunded';
+
+interface Versions {
+  /** As it stands here now. */
+  here: PulledRow;
+  /** As this tablet has left it. */
+  mine: PulledRow;
+  theirs: PulledRow;
+  notices: readonly Crossed[];
+}
 
 /**
  * People and bookings that were changed here a moment ago, joined with what the server says of them now: another
  * tablet may have changed the rest, or have sent an older copy. What holds here is sent once more.
  */
 export async function joinPulledRows(pulled: PulledTables): Promise<void> {
+  let hasNotices = false;
   for (const told of await readToldRows(background.query)) {
-    const theirs = pulled[told.table]?.find(({ id }) => id === told.id);
-    const { table, id } = told;
-    await writeChecked(
-      (read) => read<PulledRow>(`SELECT * FROM ${table} WHERE id = ?`, [id]),
-      ([here]) => joined(told, here, theirs),
+    const copy = pulled[told.table]?.find(({ id }) => id === told.id);
+    const change = writeChecked(
+      (read) => readVersions(read, told, copy),
+      (versions) => (copy && versions ? join(told, versions) : forgetOld(told, versions)),
       background,
-    ).catch((error: unknown) => {
+    );
+    const notices = await change.catch((error: unknown) => {
       // Its new phone number may be another member's here.
-      if (!/constraint failed/i.test(technicalTextOf(error))) throw error;
+      if (/constraint failed/i.test(technicalTextOf(error))) return [];
+      throw error;
     });
+    hasNotices ||= notices.length > 0;
   }
+  if (hasNotices) await useKitchenPrintStore.getState().muatKabar();
 }
 
-function joined(told: ToldRow, here?: PulledRow, pulled?: PulledRow): CheckedChange<void> {
-  const { table, id } = told;
-  if (!here) return { statements: [forgetRowStatement(told)], result: undefined };
-  const isUnsent = here.is_dirty === 1;
-  const isOver = !isUnsent && Object.keys(told.ubahan).length === 0;
-  if (!pulled) return { statements: isOver ? [forgetRowStatement(told)] : null, result: undefined };
-
+/** Null where the row is gone. */
+async function readVersions(
+  read: Query,
+  { table, id, isi }: ToldRow,
+  copy: PulledRow | undefined,
+): Promise<Versions | null> {
+  const [here] = await read<PulledRow>(`SELECT * FROM ${table} WHERE id = ?`, [id]);
+  if (!here) return null;
   // What nobody has changed since it was sent was written over a moment ago.
-  const mine = isUnsent ? here : { ...here, ...told.isi };
-  const theirs = { ...mine, ...pulled };
+  const mine = isUnsent(here) ? here : { ...here, ...isi };
+  const theirs = { ...mine, ...copy };
+  const notices = await withoutTold(read, refundedTwice(mine, theirs));
+  return { here, mine, theirs, notices };
+}
+
+function join(told: ToldRow, { here, mine, theirs, notices }: Versions): CheckedChange<readonly Crossed[]> {
+  const parts = partsOf(told.table);
   const held = partsThatHold(told, mine, theirs);
-  const agreed = isUnsent ? partsOf(table).filter((part) => isSamePart(part, mine, theirs)) : [];
-  const isKept = held.length > 0;
+  const taken = isUnsent(here) ? parts.filter((part) => isSamePart(part, mine, theirs)) : [];
+  const isNews = held.length > 0;
   const changes: PulledRow = {
-    ...columnsOf(partsOf(table).flat(), theirs),
+    ...columnsOf(parts.flat(), theirs),
     ...columnsOf(held.flat(), mine),
-    ...(isKept && 'updated_at' in here ? { updated_at: timeAfter(mine, theirs) } : {}),
-    ...(isKept ? { is_dirty: 1 } : {}),
+    ...(isNews && 'updated_at' in here ? { updated_at: timeAfter(mine, theirs) } : {}),
+    ...(isNews ? { is_dirty: 1 } : {}),
   };
   return {
-    obstacles: [
-      {
-        condition: `EXISTS (SELECT 1 FROM ${table} WHERE id = ? AND (versi_lokal, is_dirty) IS NOT (?, ?))`,
-        values: [id, Number(here.versi_lokal), Number(here.is_dirty)],
-      },
-    ],
+    obstacles: [changedSince(told, here)],
     statements: [
       ...changeStatements(told, here, changes),
-      ...(isOver && !isKept
-        ? [forgetRowStatement(told)]
-        : rememberRowStatements(withContent(withTaken(told, agreed, mine), theirs))),
+      ...rememberRowStatements(withContent(withTaken(told, taken, mine), theirs)),
+      ...notices.flatMap(crossedNoticeStatements),
     ],
-    result: undefined,
+    result: notices,
+  };
+}
+
+/** As soon as nothing can be on its way any more that doesn't know of the change. */
+function forgetOld(told: ToldRow, versions: Versions | null): CheckedChange<readonly Crossed[]> {
+  const here = versions?.here;
+  const isNeeded = here && (isUnsent(here) || Object.keys(told.ubahan).length > 0);
+  return {
+    obstacles: here && [changedSince(told, here)],
+    statements: isNeeded ? null : [forgetRowStatement(told)],
+    result: [],
+  };
+}
+
+function changedSince({ table, id }: ToldRow, { versi_lokal, is_dirty }: PulledRow): Obstacle {
+  return {
+    condition: `EXISTS (SELECT 1 FROM ${table} WHERE id = ? AND (versi_lokal, is_dirty) IS NOT (?, ?))`,
+    values: [id, Number(versi_lokal), Number(is_dirty)],
   };
 }
 
@@ -80,3 +115,5 @@ function changeStatements({ table, id }: ToldRow, here: PulledRow, changes: Pull
     },
   ];
 }
+
+const isUnsent = ({ is_dirty }: PulledRow) => is_dirty === 1;

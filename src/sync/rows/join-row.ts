@@ -14,12 +14,20 @@ export function partsThatHold(told: ToldRow, mine: PulledRow, theirs: PulledRow)
   const isLater = textOf(mine.updated_at) >= textOf(theirs.updated_at);
   return partsOf(told.table).filter((part) => {
     if (isSamePart(part, mine, theirs)) return false;
-    // Whoever was told that a deposit is given back or kept can't be told otherwise.
-    const isDecided = part[0] === 'status' && Boolean(mine.dp_nasib) !== Boolean(theirs.dp_nasib);
-    if (isDecided) return Boolean(mine.dp_nasib);
+    if (part[0] === 'status' && (mine.dp_nasib || theirs.dp_nasib)) return isDecisionHere(mine, theirs);
     if (isSamePart(part, mine, told.isi)) return isUnaware(part, told, theirs);
     return isLater || isSamePart(part, theirs, told.isi);
   });
+}
+
+/**
+ * Whoever was told that a deposit is given back or kept can't be told otherwise, and what was given back is gone. Of two
+ * who gave it back the first holds, but not before the other tablet's decision was sent: both have to see that it was
+ * twice.
+ */
+function isDecisionHere(mine: PulledRow, theirs: PulledRow): boolean {
+  if (mine.dp_nasib !== theirs.dp_nasib) return mine.dp_nasib === 'dikembalikan' || !theirs.dp_nasib;
+  return mine.is_dirty === 1 || textOf(mine.dp_selesai_pada) < textOf(theirs.dp_selesai_pada);
 }
 
 /** The copy is as it was before a change that the server has taken from here: it was sent without knowing of that. */

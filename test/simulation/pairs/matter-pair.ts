@@ -47,21 +47,27 @@ export async function playMatter(stage: Stage, seed: number): Promise<PairReport
         (error: unknown) => `refused, ${String(error)}`,
       );
       told(`K${index + 1}: ${outcome}`);
+      return outcome;
     };
     const isTurned = random(2) === 0;
-    await Promise.all([act(0, 5000 + (isTurned ? delay : 0)), act(1, 5000 + (isTurned ? 0 : delay))]);
+    const outcomes = await Promise.all([
+      act(0, 5000 + (isTurned ? delay : 0)),
+      act(1, 5000 + (isTurned ? 0 : delay)),
+    ]);
     await time.wait(90_000);
     draw = () => 0;
     await settle(time, hands);
-    return findFaults(about);
+    const isTwice = matter.isForOne && outcomes.every((outcome) => outcome === 'done');
+    return findFaults(about, isTwice ? ['both were told yes'] : []);
   };
 
-  const findFaults = async (about: string): Promise<string[]> => {
-    const faults = tablets.flatMap(({ database }, index) => {
-      const seen = JSON.stringify(database.selectArray(matter.look, [about]));
+  const findFaults = async (about: string, known: readonly string[]): Promise<string[]> => {
+    const seen = tablets.flatMap(({ database }, index) => {
+      const found = JSON.stringify(database.selectArray(matter.look, [about]));
       const right = JSON.stringify(matter.right);
-      return seen === right ? [] : [`K${index + 1} has ${seen}, and ${right} is right`];
+      return found === right ? [] : [`K${index + 1} has ${found}, and ${right} is right`];
     });
+    const faults = [...known, ...seen];
     const notices = await Promise.all(
       tablets.map(async ({ app }) => (await app.listKeptNotices()).map(({ pesan }) => pesan)),
     );

@@ -19,9 +19,12 @@ export interface Matter {
   look: string;
   /** Two taps within one upload both hear yes: then somebody is told. */
   isTold?: true;
+  /** Where no row shows it: only one of them should hear yes. */
+  isForOne?: true;
 }
 
 const DEBT = 60_000;
+const BIRTHDAY_DISCOUNT = 10_000;
 
 export const MATTERS: Readonly<Record<string, Matter>> = {
   'a debt is paid on both': {
@@ -77,6 +80,29 @@ export const MATTERS: Readonly<Record<string, Matter>> = {
     acts: [price(12_000), price(11_000)],
     look: 'SELECT COUNT(*) FROM price_level_prices WHERE item_id = ?',
     right: [1],
+  },
+  'a deposit is given back on both': {
+    begin: ({ app, counter }) => app.reserveTable(counter),
+    acts: [giveDepositBack, giveDepositBack],
+    look: `SELECT (SELECT COUNT(*) FROM cash_mutations WHERE jenis = 'dp_kembali')
+      FROM dining_reservations WHERE id = ? AND dp_nasib = 'dikembalikan'`,
+    right: [1],
+    isTold: true,
+  },
+  'a transferred deposit is given back on both': {
+    begin: ({ app, counter }) => app.reserveTable(counter, { depositMethod: 'transfer' }),
+    acts: [giveDepositBack, giveDepositBack],
+    look: 'SELECT status FROM dining_reservations WHERE id = ?',
+    right: ['cancelled'],
+    isTold: true,
+    isForOne: true,
+  },
+  'a birthday discount is given on both': {
+    begin: async () => 'anggota-1',
+    acts: [sellOnBirthday, sellOnBirthday],
+    look: 'SELECT COUNT(*) FROM orders WHERE loyalty_discount_amount > 0 AND loyalty_member_id = ?',
+    right: [1],
+    isTold: true,
   },
   'a drawer is closed by force, and gets cash': {
     begin: async ({ counter }) => counter.shiftId,
@@ -156,6 +182,30 @@ async function serve({ app, counter: { shiftId, owner: userId }, about: reservat
 
 function price(amount: number) {
   return ({ app, counter, about }: Person) => app.setPriceLevelItemPrice(counter.levelId!, about, amount);
+}
+
+async function giveDepositBack({ app, counter: { owner: userId }, about: reservationId }: Person) {
+  const approvedBy = app.approvalBy(userId);
+  await app.cancelReservationDeposit({
+    reservationId,
+    userId,
+    approvedBy,
+    nasib: 'dikembalikan',
+    alasan: 'Hujan',
+  });
+}
+
+async function sellOnBirthday({ app, counter, about: loyaltyMemberId }: Person) {
+  const { totals, ...sale } = app.cashSale(counter, await app.cartOf(2));
+  const total = totals.total - BIRTHDAY_DISCOUNT;
+  await app.saveOrder({
+    ...sale,
+    payment: { ...sale.payment, cashTendered: total, changeAmount: 0 },
+    totals: { ...totals, total, loyaltyDiscountAmount: BIRTHDAY_DISCOUNT },
+    loyaltyMemberId,
+    loyaltyDiscountAmount: BIRTHDAY_DISCOUNT,
+    loyalty: { pointsBase: total, isBirthdayClaim: true },
+  });
 }
 
 async function putCashIn({ app, counter: { shiftId, owner: userId } }: Person) {

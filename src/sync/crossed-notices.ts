@@ -1,0 +1,24 @@
+import type { BatchStatement, Query } from '@/db/database';
+import { settingUpsertStatement } from '@/db/settings';
+import { noticeStatement, type KeptNotice } from '@/services/kitchen/kept-notices';
+
+const TOLD = 'uang_silang:';
+
+/** Something that two tablets did at once, told once for each id. */
+export interface Crossed extends Omit<KeptNotice, 'orderId'> {
+  id: string;
+}
+
+export type Find = (read: Query, since: string) => Promise<Crossed[]>;
+
+export async function withoutTold(read: Query, found: readonly Crossed[]): Promise<Crossed[]> {
+  if (found.length === 0) return [];
+  const known = await read<{ key: string }>(`SELECT key FROM app_settings WHERE key GLOB '${TOLD}*'`);
+  const keys = new Set(known.map(({ key }) => key));
+  return found.filter(({ id }) => !keys.has(TOLD + id));
+}
+
+export function crossedNoticeStatements({ id, ...notice }: Crossed): BatchStatement[] {
+  const orderId = TOLD + id;
+  return [noticeStatement({ ...notice, orderId }), settingUpsertStatement(orderId, '1')];
+}

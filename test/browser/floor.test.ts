@@ -71,6 +71,8 @@ test('what comes up below the plan leaves its tables where they are', async () =
   const { page } = await openBusiness(WITH_DATABASE);
   await openShift(page, '200000');
   await page.evaluate(bookTable);
+  // The plan is as high as its box lets it.
+  await page.evaluate(() => appDatabase.run("UPDATE dining_tables SET pos_y = 600 WHERE id = 'm92'"));
   await page.evaluate(() => (location.hash = '/kasir/tables'));
   const free = page.getByRole('button', { name: /^Meja 91, / });
   await free.waitFor();

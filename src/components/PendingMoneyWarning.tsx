@@ -4,7 +4,12 @@ import { isOwnerOrManager } from '@/lib/people/hak-akses';
 import { pathOf } from '@/lib/shell/screens';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
-import { pendingDeviceText, pendingPaymentsText, unsentMoneyQuery } from '@/sync/push/pending-money';
+import {
+  pendingDeviceText,
+  pendingPaymentsBrief,
+  pendingPaymentsText,
+  unsentMoneyQuery,
+} from '@/sync/push/pending-money';
 import { SyncButton } from './SyncButton';
 import { QueryView } from './QueryView';
 import { Button } from './ui/Button';
@@ -27,17 +32,15 @@ interface WarningProps {
 export function PendingMoneyWarning({ className = '', ...wanted }: WarningProps & { className?: string }) {
   const mayMend = useAuthStore((state) => isOwnerOrManager(state.currentUser?.role));
   const { isPhone, isShortViewport } = useViewport();
+  const isBrief = isPhone || isShortViewport;
   const { news, isSettled, read } = useNews(wanted, mayMend);
   if (!news) return <QueryView query={read} loading={null} />;
   const { overdue, refused, others, devices } = news;
   return (
     <div className={`flex shrink-0 flex-col gap-2 ${isSettled ? 'invisible' : ''} ${className}`}>
       {overdue.jumlah > 0 && (
-        <Notice
-          tone="bahaya"
-          action={<SyncButton withTime inSentence compact={isPhone || isShortViewport} label="Refresh" />}
-        >
-          {pendingPaymentsText(overdue)}
+        <Notice tone="bahaya" action={<SyncButton withTime inSentence compact={isBrief} label="Refresh" />}>
+          {(isBrief ? pendingPaymentsBrief : pendingPaymentsText)(overdue)}
         </Notice>
       )}
       {refused > 0 && (

@@ -37,7 +37,7 @@ function Home({ facts }: { facts: ScreenFacts }) {
         <div className="px-4 pb-3 empty:hidden">
           <QueryView query={read} loading={null} />
         </div>
-        <div className="grid min-h-0 flex-1 auto-rows-[minmax(156px,1fr)] grid-cols-2 gap-3 px-4 pb-4 ceper:auto-rows-[minmax(116px,1fr)] ceper:gap-2 ceper:pb-2 landscape:min-[768px]:grid-cols-4 lebar:gap-4 lebar:pb-6">
+        <div className="grid min-h-0 flex-1 auto-rows-[minmax(156px,1fr)] max-tegak:auto-rows-[minmax(max-content,1fr)] grid-cols-2 gap-3 px-4 pb-4 ceper:auto-rows-[minmax(116px,1fr)] ceper:gap-2 ceper:pb-2 landscape:min-[768px]:grid-cols-4 lebar:gap-4 lebar:pb-6">
           {tiles.map((tile, place) => (
             <Tile key={tile.id} tile={tile} text={tile.text} counters={read.data} first={place === 0} />
           ))}
@@ -65,7 +65,9 @@ function HomeHeader() {
   return (
     <header className="flex shrink-0 flex-wrap items-center gap-x-4 px-4 pt-3 pb-3 tegak:pt-4 ceper:pt-1 ceper:pb-1 lebar:pt-6 lebar:pb-5">
       <div className="min-w-0 flex-1">
-        <h1 className="truncate text-layar font-tebal tracking-tight ceper:text-judul">{outlet}</h1>
+        <h1 className="line-clamp-2 tegak:line-clamp-1 text-layar font-tebal tracking-tight ceper:text-judul">
+          {outlet}
+        </h1>
         <p className="truncate text-tinta-2">
           {user?.name} · {ROLE_LABELS[user?.role as Role] ?? 'Staf'}
         </p>
@@ -96,7 +98,9 @@ function Tile({
       onClick={() => void navigate(tile.jalur)}
       className={`relative flex min-w-0 gap-2 overflow-hidden rounded-lembar p-3.5 text-left shadow-kartu active:translate-y-0.5 active:shadow-none tegak:p-5 ceper:gap-1 ceper:p-3 ${look} ${tile.lebar ? 'col-span-2 flex-row-reverse' : 'flex-col'}`}
     >
-      <span className="min-h-0 min-w-0 flex-1 basis-0">
+      <span
+        className={`min-h-0 max-tegak:min-h-12 min-w-0 flex-1 basis-0 ${tile.lebar ? '' : 'max-tegak:mt-5'}`}
+      >
         <Drawing
           name={text.drawing}
           className={`size-full object-contain ${tile.lebar ? 'object-right' : 'max-h-40 object-left'}`}

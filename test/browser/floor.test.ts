@@ -76,6 +76,8 @@ test('what comes up below the plan leaves its tables where they are', async () =
   await page.evaluate(() => (location.hash = '/kasir/tables'));
   const free = page.getByRole('button', { name: /^Meja 91, / });
   await free.waitFor();
+  // An opened plan settles first.
+  await page.waitForTimeout(1000);
   const before = await free.boundingBox();
   await page.evaluate(async () => {
     const { insertRow, getFirst, runBatch } = appDatabase;

@@ -21,7 +21,8 @@ export function ListRow({
   whole?: boolean;
   onClick?: () => void;
 }) {
-  const length = whole ? 'min-w-0 wrap-anywhere' : 'truncate';
+  // A phone has no room beside the number for what tells rows apart.
+  const length = `min-w-0 ${whole ? 'wrap-anywhere' : 'max-tegak:wrap-anywhere tegak:truncate'}`;
   const Row = onClick ? 'button' : 'div';
   return (
     <Row
@@ -30,7 +31,7 @@ export function ListRow({
     >
       {before}
       <span className="min-w-0 flex-1">
-        <span className={`flex items-center gap-x-2 ${whole ? 'flex-wrap' : ''}`}>
+        <span className={`flex items-center gap-x-2 ${whole ? 'flex-wrap' : 'max-tegak:flex-wrap'}`}>
           <span className={`font-tegas ${length}`}>{title}</span>
           {tag}
         </span>

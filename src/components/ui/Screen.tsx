@@ -56,7 +56,7 @@ export function Screen({
               {title ?? listedTitle}
             </h1>
             {subtitle && (
-              <p className="line-clamp-2 text-label text-tinta-2 ceper:line-clamp-1">{subtitle}</p>
+              <p className="line-clamp-3 text-label text-tinta-2 ceper:line-clamp-1">{subtitle}</p>
             )}
           </div>
           {tools && <div className="flex min-w-0 flex-1 items-center gap-3">{tools}</div>}
@@ -74,7 +74,7 @@ export function Screen({
       <ToastPlace />
       {footer && (
         <footer className="col-span-full border-t border-garis bg-kertas px-4 py-3 tegak:pendek:col-span-1 tegak:pendek:col-start-2 tegak:pendek:row-start-1 tegak:pendek:flex tegak:pendek:items-center tegak:pendek:border-0 tegak:pendek:bg-transparent tegak:pendek:py-1 tegak:pendek:pl-0">
-          <div className="flex items-center justify-end gap-3">{footer}</div>
+          <div className="flex items-center justify-end gap-3 tegak:pendek:[&_button]:min-h-12">{footer}</div>
         </footer>
       )}
     </div>

@@ -36,7 +36,7 @@ export function SegmentedChoice<Id extends string>({
           nativeButton
           render={<button type="button" />}
           onClick={() => id === value && onChange(id)}
-          className={`rounded-tombol px-3 py-1 text-center leading-5 font-tegas ${compact ? 'relative min-h-10 shrink-0 whitespace-nowrap after:absolute after:inset-x-0 after:-inset-y-1' : 'min-h-12'} data-checked:bg-pilih data-checked:font-tebal data-checked:text-pada-pilih disabled:text-tinta-2`}
+          className={`rounded-tombol py-1 text-center leading-5 font-tegas ${compact ? 'px-3 relative min-h-10 shrink-0 whitespace-nowrap after:absolute after:inset-x-0 after:-inset-y-1' : 'min-h-12 px-1 tegak:px-3'} data-checked:bg-pilih data-checked:font-tebal data-checked:text-pada-pilih disabled:text-tinta-2`}
         >
           {icon ? (
             <span className="inline-flex items-center gap-2 [&_svg]:size-5 [&_svg]:shrink-0 max-tegak:[&_svg]:hidden">

@@ -156,9 +156,14 @@ export async function readPendingDevices(): Promise<PendingDevice[]> {
   }
 }
 
-export function pendingPaymentsText({ jumlah, sejak }: PendingMoney, now = new Date()): string {
+export function pendingPaymentsText(pending: PendingMoney, now?: Date): string {
+  return `${pendingPaymentsBrief(pending, now)} Periksa internet lalu tekan Refresh.`;
+}
+
+/** Where there is room for nothing more beside the button. */
+export function pendingPaymentsBrief({ jumlah, sejak }: PendingMoney, now = new Date()): string {
   const age = formatSyncAge(sejak, now);
-  return `Ada ${jumlah.toLocaleString('id-ID')} pembayaran belum terkirim ke pusat${age && ` sejak ${age}`}. Periksa internet lalu tekan Refresh.`;
+  return `Ada ${jumlah.toLocaleString('id-ID')} pembayaran belum terkirim ke pusat${age && ` sejak ${age}`}.`;
 }
 
 export function pendingDeviceText(device: PendingDevice, now = new Date()): string {

@@ -16,7 +16,8 @@ export function CafeDebtNotice({ session }: { session: ArenaSession }) {
   const names = bills.map(({ kode, nomor }) => `${kode ? `${kode} ` : ''}#${nomor.join(', #')}`);
   return (
     <Notice tone="awas">
-      {session.tamu_nama || 'Tamu ini'} masih punya bill kafe belum dibayar {formatArenaRupiah(owed)}.
+      {session.tamu_nama || 'Tamu ini'} masih punya bill kafe belum dibayar{' '}
+      <span className="whitespace-nowrap">{formatArenaRupiah(owed)}.</span>
       <span className="block font-biasa">
         {names.join(' · ')}. Tagih juga sebelum tamu pulang, atau gabungkan di layar bayar.
       </span>

@@ -13,7 +13,10 @@ interface UnitFaceProps extends UnitCardProps {
   minutes: number | null;
 }
 
-/** What ticks in it moves nothing around it, which the browser needn't find out every second. */
+/**
+ * What ticks in it moves nothing around it, which the browser needn't find out every second. Its height is told in
+ * letters: people enlarge them.
+ */
 const ALONE = '[contain:size_layout_style]';
 
 /** What a unit's card says beside its picture. The number that staff look for is the largest. */
@@ -150,7 +153,7 @@ function Head({ icon, look, children }: { icon?: ReactNode; look?: string; child
 }
 
 function Figure({ large, children }: { large?: boolean; children: ReactNode }) {
-  const size = large ? 'h-11 text-uang-besar leading-11!' : 'h-6.5 text-judul tegak:h-8 tegak:text-layar';
+  const size = large ? 'h-[0.85em] text-uang-besar leading-[0.85]!' : 'h-[1.3em] text-judul tegak:text-layar';
   return <p className={`font-tebal tracking-tight whitespace-nowrap ${ALONE} ${size}`}>{children}</p>;
 }
 
@@ -185,7 +188,7 @@ function Money({ hall, textAt }: { hall: Hall; textAt: (now: HallNow) => string 
 /** What stands beside is shown as far as there is room for it. */
 function Foot({ beside, children }: { beside: readonly ReactNode[]; children: ReactNode }) {
   return (
-    <p className={`flex h-5 flex-wrap justify-between gap-x-2 overflow-hidden ${ALONE}`}>
+    <p className={`flex h-[1.35em] flex-wrap justify-between gap-x-2 overflow-hidden ${ALONE}`}>
       {children}
       {beside.map(
         (note, place) =>

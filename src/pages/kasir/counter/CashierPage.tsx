@@ -124,7 +124,16 @@ export function CashierPage() {
   // The height belongs to the menu then: what isn't needed at every dish scrolls away with it.
   const aboveMenu = useMemo(() => {
     const hidden = 'group-data-mengetik/kasir:hidden';
-    if (!isPhone) return isShort && <PendingMoneyWarning aboveMenu className={`pb-2 ${hidden}`} />;
+    if (!isPhone) {
+      return (
+        isShort && (
+          <div className="-mx-4 *:px-4">
+            <PendingMoneyWarning aboveMenu className={`pb-2 ${hidden}`} />
+            {reminder}
+          </div>
+        )
+      );
+    }
     if (tab !== 'menu') return null;
     return (
       <div className="-mx-3 flex flex-col gap-2 *:px-3 pb-2">
@@ -187,7 +196,7 @@ export function CashierPage() {
       </header>
       {isAdding && isTabs && showsMenu && <AddToBillStrip isStoring={isStoring} onLeave={leave} />}
       {!isShort && !isPhone && <ShiftStrip />}
-      {!isPhone && reminder}
+      {!isLow && reminder}
     </>
   );
   // Menu and bill keep their places in every layout, so that turning the tablet closes nothing: upright

@@ -176,7 +176,9 @@ export function VehicleQueue({
                 {column.status === 'selesai' && !isPhone && (
                   <>
                     <div className="mt-auto">{pickedUpLine}</div>
-                    <div className="sticky -bottom-6 -mb-6 bg-meja pt-2 pb-6">{foot}</div>
+                    {(!isBesideTitle || lastNotice) && (
+                      <div className="sticky -bottom-6 -mb-6 bg-meja pt-2 pb-6">{foot}</div>
+                    )}
                   </>
                 )}
               </VehicleColumn>

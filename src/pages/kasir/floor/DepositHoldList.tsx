@@ -34,7 +34,7 @@ export function DepositHoldList() {
         </NoticeButton>
       )}
       {isOpen && first && (
-        <BottomSheet title="DP reservasi online" size="wide" onClose={() => setOpen(false)}>
+        <BottomSheet title="DP reservasi online" onClose={() => setOpen(false)}>
           <div className="flex flex-col gap-3">
             {shown.map((hold) => (
               <div key={hold.id} className={`@container ${isGone(hold) ? 'invisible' : ''}`}>

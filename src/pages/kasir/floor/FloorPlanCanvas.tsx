@@ -9,6 +9,7 @@ import {
   type RefObject,
 } from 'react';
 import { useQuietMoment } from '@/components/use-steady-order';
+import { useViewport } from '@/components/use-viewport';
 import { IconButton } from '@/components/ui/IconButton';
 import { FloorDecor } from './FloorDecor';
 import { FloorTable } from './FloorTable';
@@ -17,6 +18,7 @@ import { MAX_PLAN_ZOOM, usePlanZoom } from './use-plan-zoom';
 
 /** A box lower than this can't tell how large the plan may be. */
 const LEAST_BOX_HEIGHT = 80;
+const SETTLING_MS = 900;
 
 /** One room seen from above. Buttons and two fingers enlarge it, one finger moves it. */
 export function FloorPlanCanvas({
@@ -108,10 +110,18 @@ export function FloorPlanCanvas({
 
 /** What comes up below the plan may take a part of its box: the tables stay where they are while fingers are near. */
 function useSteadySize(size: { width: number; height: number }) {
+  const { width, height } = useViewport();
+  const view = `${width}×${height}`;
   const [held, setHeld] = useState(size);
+  const [settling, setSettling] = useState({ view, isOver: false });
+  if (settling.view !== view) setSettling({ view, isOver: false });
   const take = useCallback(() => setHeld(size), [size]);
-  // Turned, or drawn for the first time.
-  if (held.width !== size.width) take();
+  // Just opened or turned, everything is still finding its place.
+  if (!settling.isOver && held !== size) take();
+  useEffect(() => {
+    const timer = setTimeout(() => setSettling({ view, isOver: true }), SETTLING_MS);
+    return () => clearTimeout(timer);
+  }, [view]);
   return { ...held, ignoreBlindTap: useQuietMoment(held !== size, take) };
 }
 

@@ -103,7 +103,8 @@ function Words({
   const words = tableWords(
     number,
     { label, seats: `${seats} kursi` },
-    { width: width - 8, height: height - 8 - hidden },
+    // A round table is narrower where its lower lines stand.
+    { width: isRound ? width * 0.72 : width - 8, height: height - 8 - hidden },
     { number: numberSize, label: size },
   );
   const lineHeight = size * 1.2;

@@ -110,7 +110,11 @@ export function OpenBillPage() {
           <>
             {shown.length} bill belum dibayar ·{' '}
             {formatRupiah(shown.reduce((sum, { total }) => sum + total, 0))}
-            {seated.length > 0 && <span className="block">tanpa {seated.length} bill di meja</span>}
+            {seated.length > 0 && (
+              <span className="block ceper:inline">
+                <span className="hidden ceper:inline"> · </span>tanpa {seated.length} bill di meja
+              </span>
+            )}
           </>
         )
       }

@@ -4,6 +4,7 @@ import { useShowBills } from '@/components/show-bills';
 import { Button } from '@/components/ui/Button';
 import { Notice } from '@/components/ui/Notice';
 import { NoticeButton } from '@/components/ui/NoticeButton';
+import { useViewport } from '@/components/use-viewport';
 import { formatRupiah } from '@/lib/money/money';
 import { billPlaceLabels } from '@/lib/order/bill-search';
 import type { OpenBillCard } from '@/lib/order/open-bill';
@@ -36,17 +37,34 @@ export function OtherUnpaidBillsButton({ orderId }: { orderId: string }) {
           action="Buka"
           onClick={() => showBills(bills[0]!.arenaSesiId ? 'arena' : 'kafe')}
         >
-          {foundText(bills)}, belum dibayar{' '}
-          <b className="font-tebal whitespace-nowrap">{formatRupiah(sumOf(bills))}</b>
+          <BillsFound bills={bills} />
         </NoticeButton>
       )}
     </QueryView>
   );
 }
 
+function BillsFound({ bills }: { bills: readonly OpenBillCard[] }) {
+  return (
+    <>
+      {foundText(bills)}, belum dibayar{' '}
+      <b className="font-tebal whitespace-nowrap">{formatRupiah(sumOf(bills))}</b>
+    </>
+  );
+}
+
 function UnpaidBills({ bills, onMerge }: { bills: readonly OpenBillCard[]; onMerge: () => void }) {
   const isApart = areAll(bills, 'bill');
+  const { isLargeTablet } = useViewport();
   const { table } = useFeatureFlags().labels;
+  // Elsewhere it would lie where the money is typed.
+  if (!isLargeTablet && !isApart) {
+    return (
+      <NoticeButton tone="awas" action="Gabungkan" onClick={onMerge}>
+        <BillsFound bills={bills} />
+      </NoticeButton>
+    );
+  }
   return (
     <Notice
       tone="awas"
@@ -62,7 +80,7 @@ function UnpaidBills({ bills, onMerge }: { bills: readonly OpenBillCard[]; onMer
         {foundText(bills)} yang {isApart && 'dibayar terpisah dan '}belum dibayar, total{' '}
         {formatRupiah(sumOf(bills))}.
       </p>
-      <ul className="max-h-30 overflow-y-auto font-biasa ceper:hidden">
+      <ul className="max-h-30 overflow-y-auto font-biasa max-lebar:hidden">
         {bills.map((bill) => (
           <li key={bill.kunci}>{describe(bill, table)}</li>
         ))}

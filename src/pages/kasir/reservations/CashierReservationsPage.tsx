@@ -11,6 +11,7 @@ import { useViewport } from '@/components/use-viewport';
 import { formatDay } from '@/lib/time';
 import { pathOf } from '@/lib/shell/screens';
 import { useMenuModel } from '@/stores/menu-model';
+import { DepositHoldList } from '@/pages/kasir/floor/DepositHoldList';
 import { DepositOrdersPanel } from './DepositOrdersPanel';
 import { ReservationDay } from './ReservationDay';
 import { useMayManageReservations } from './use-may-manage-reservations';
@@ -79,6 +80,7 @@ export function CashierReservationsPage() {
       title={isTables ? dayTitle : 'Pesanan ber-DP'}
       subtitle={isTables ? !mayManage && formatDay(date) : 'Dipesan sekarang, diambil nanti'}
       back={pathOf('floorPlan')}
+      news={isTables && <DepositHoldList />}
       footer={
         isTables && (
           <>

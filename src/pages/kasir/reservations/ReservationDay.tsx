@@ -10,7 +10,6 @@ import { useViewport } from '@/components/use-viewport';
 import { formatClockText, minutesUntilClock, wibClockText } from '@/lib/floor/clock';
 import { isPastArrivalGrace } from '@/lib/floor/reservation-times';
 import type { FloorStatusCode } from '@/lib/floor/table-status';
-import { DepositHoldList } from '@/pages/kasir/floor/DepositHoldList';
 import { ReservationCountdownLabel } from '@/pages/kasir/floor/ReservationCountdownLabel';
 import { TableSign } from '@/pages/kasir/floor/TableSign';
 import {
@@ -61,7 +60,6 @@ export function ReservationDay({
   const tableOf = ({ table_id }: ReservationRow) => (table_id ? places.get(table_id) : undefined);
   return (
     <>
-      <DepositHoldList />
       <QueryView
         query={reservations}
         empty={isToday ? 'Belum ada reservasi hari ini.' : 'Belum ada reservasi pada tanggal ini.'}

@@ -219,7 +219,7 @@ function Exits({ summary, busy, onPrint }: { summary: ShiftSummary; busy: boolea
       {exporting.error && <Notice tone="bahaya">Gagal ekspor: {exporting.error}</Notice>}
       {mayExport && (
         <Button
-          className="flex-1"
+          className="flex-auto"
           icon={<Download className="size-5" />}
           busy={exporting.busy && 'Mengekspor...'}
           onClick={() => exporting.save()}
@@ -229,7 +229,7 @@ function Exits({ summary, busy, onPrint }: { summary: ShiftSummary; busy: boolea
       )}
       <Button
         kind="aksi"
-        className="flex-1"
+        className="flex-auto"
         icon={<Printer className="size-5" />}
         busy={busy && 'Mencetak...'}
         onClick={onPrint}

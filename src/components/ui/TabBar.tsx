@@ -42,11 +42,16 @@ export function TabBar<Id extends string>({
 }) {
   const bar = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
-    const chosen = bar.current?.querySelector('[data-active]')?.getBoundingClientRect();
-    if (!bar.current || !chosen) return;
-    const { left, width } = bar.current.getBoundingClientRect();
-    // The chosen one is in sight, wherever in a long row it stands.
-    bar.current.scrollLeft += chosen.left + chosen.width / 2 - (left + width / 2);
+    // The chosen one is in sight, wherever in a long row it stands and however the tablet is turned.
+    const show = () => {
+      const chosen = bar.current?.querySelector('[data-active]')?.getBoundingClientRect();
+      if (!bar.current || !chosen) return;
+      const { left, width } = bar.current.getBoundingClientRect();
+      bar.current.scrollLeft += chosen.left + chosen.width / 2 - (left + width / 2);
+    };
+    show();
+    window.addEventListener('resize', show);
+    return () => window.removeEventListener('resize', show);
   }, [value]);
   useEffect(() => {
     const isNew = usedRow === label && document.activeElement === document.body;

@@ -100,7 +100,7 @@ export const MenuItemCard = memo(function MenuItemCard({
                 <Amount
                   value={price}
                   size="baris"
-                  className={`font-tebal ${price >= 100_000 ? '@max-[170px]:text-kecil!' : ''}`}
+                  className={`font-tebal ${price >= 100_000 ? '@max-[11.35em]:text-kecil!' : ''}`}
                 />
                 {unit && <span className="text-kecil">{unit}</span>}
               </span>

@@ -32,6 +32,7 @@ import { todayWib } from '@/lib/time';
 import { approvalBy } from '#test/accounts';
 import { openConnectedTablet } from '#test/central-server/connected';
 import type { CentralServer } from '#test/central-server/server';
+import { addLine } from '#test/central-server/sync/new-bill';
 import { decide } from '#test/central-server/sync/proposals';
 import { heldRefusals, settleByHand } from '#test/central-server/sync/reconciliation';
 import { preOrder, reserveTable } from '#test/reservations';
@@ -449,6 +450,27 @@ test('a bill with dishes that are not on this menu yet is paid here as it was or
   await promoteOpenOrderToPaid({ ...cashSale(counter, items), orderId: 'nota', potonganDimuat });
   await sync();
   expect(records.find('orders', 'nota')?.data).toMatchObject({ status: 'paid', subtotal: 45_000 });
+});
+
+test.each([
+  ['is on a bill of its own', 0, []],
+  ['is told of where the server takes it for removed', 2, ['Menu belum masuk bill']],
+])('what guests order while their bill is paid here %s', async (_, failures, notices) => {
+  storeBill();
+  await sync();
+  const { items, potonganDimuat } = await resumeOrderToCart('nota');
+  addLine(server.business, 'nota', { name: 'Kopi', base_price: 9000 }, 1);
+  await promoteOpenOrderToPaid({ ...cashSale(counter, items), orderId: 'nota', potonganDimuat });
+  for (let time = 0; time < failures; time += 1) {
+    void server.disturb('/api/v1/mobile/sync/push', { status: 500 });
+    await syncNow(true);
+  }
+  await sync(2);
+  const due = await query(
+    "SELECT name FROM order_items JOIN orders ON order_id = orders.id WHERE orders.status = 'open'",
+  );
+  expect(due).toEqual(notices.length > 0 ? [] : [{ name: 'Kopi' }]);
+  expect((await listKeptNotices()).map(({ judul }) => judul)).toEqual(notices);
 });
 
 test('a discount that is taken off here goes at the server too, whoever gave it', async () => {

@@ -130,9 +130,9 @@ test('what a batch took that the server refuses stays out of the stock that it s
   const isOfBatch = (table: string) => table.startsWith('production') || table === 'stock_mutations';
   state.overrule = (table) => (isOfBatch(table) ? { status: 'rejected', error: 'Tidak bisa.' } : undefined);
   await bake();
-  await syncNow(true);
+  await sinkronSegeraDanTunggu();
   state.records.change('outlet_stocks', 'tepung', { quantity: 12 });
-  await syncNow(true);
+  await sinkronSegeraDanTunggu();
   expect(await stocks()).toEqual({ tepung: 8, adonan: 5 });
   delete state.overrule;
 });

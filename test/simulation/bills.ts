@@ -1,6 +1,7 @@
 import type { AppliedDiscount } from '@/lib/order/cart-line';
 import type { BillContent } from '@/services/order/price/price-bill';
 import type { Cashier } from './cashier';
+import type { Portions } from './dish-book';
 import { anyDishes, discountOf, priced } from './dishes';
 import { paymentOf } from './sales';
 
@@ -44,8 +45,10 @@ export async function serveReservation(cashier: Cashier): Promise<string> {
 export async function changeBill(cashier: Cashier): Promise<string> {
   const bill = await changedBill(cashier);
   if (!bill) return 'no bill to change';
-  const { orderId, items, totals, orderDiscount, ...changes } = bill;
-  await cashier.tablet.app.updateOpenOrder(orderId, items, totals, orderDiscount, changes);
+  const { orderId, items, totals, orderDiscount, fewer, ...changes } = bill;
+  await cashier.dishes.callOff(fewer, () =>
+    cashier.tablet.app.updateOpenOrder(orderId, items, totals, orderDiscount, changes),
+  );
   return `changed ${orderId}`;
 }
 
@@ -89,7 +92,8 @@ export async function moveBill(cashier: Cashier): Promise<string> {
 export async function callOff(cashier: Cashier): Promise<string> {
   const orderId = await anyBill(cashier);
   if (!orderId) return 'nothing to call off';
-  await cashier.tablet.app.cancelOrder(cashier.undoing(orderId));
+  const lines = await linesOf(cashier, orderId);
+  await cashier.dishes.callOff(lines, () => cashier.tablet.app.cancelOrder(cashier.undoing(orderId)));
   return `cancelled ${orderId}`;
 }
 
@@ -109,13 +113,22 @@ export async function rejectDish(cashier: Cashier): Promise<string> {
   if (!line) return 'nothing to reject';
   await app.holdOrder(line.order_id);
   const { userId, approvedBy } = cashier.undoing(line.order_id);
-  await app.tolakBarang(line.id, 'Menu habis', { userId, approvedBy });
+  // What is made already isn't refused.
+  const refused = { id: line.id, quantity: line.quantity - line.jumlah_dibuat };
+  await cashier.dishes.callOff([refused], () =>
+    app.tolakBarang(line.id, 'Menu habis', { userId, approvedBy }),
+  );
   return `rejected ${line.id} of ${line.order_id}`;
 }
 
-function orderedDishes({ tablet }: Cashier): Promise<{ id: string; order_id: string }[]> {
+interface OrderedDish extends Portions {
+  order_id: string;
+  jumlah_dibuat: number;
+}
+
+function orderedDishes({ tablet }: Cashier): Promise<OrderedDish[]> {
   return tablet.app.query(
-    `SELECT id, order_id FROM order_items WHERE status = 'pending' AND cancelled = 0
+    `SELECT id, order_id, quantity, jumlah_dibuat FROM order_items WHERE status = 'pending' AND cancelled = 0
        AND order_id IN (SELECT id FROM orders WHERE ${UNPAID}) ORDER BY id`,
   );
 }
@@ -134,7 +147,16 @@ async function changedBill(cashier: Cashier) {
   const items = random(2) && kept.length > 0 ? kept : [...kept, ...(await anyDishes(cashier))];
   const orderDiscount = anyDiscount(cashier) ?? bill.orderDiscount;
   const changed = await priced(cashier, { ...bill, items, orderDiscount, saved: bill });
-  return { ...bill, ...changed, totals: bill.totalsOf(changed) };
+  const fewer = bill.items.map(({ line_id: id, quantity }) => {
+    const left = changed.items.find(({ line_id }) => line_id === id)?.quantity ?? 0;
+    return { id, quantity: Math.max(0, quantity - left) };
+  });
+  return {
+    ...bill,
+    ...changed,
+    totals: bill.totalsOf(changed),
+    fewer: fewer.filter(({ quantity }) => quantity > 0),
+  };
 }
 
 /** Now and then the guests get something off the whole bill. */
@@ -155,14 +177,18 @@ async function asItIs({ tablet, counter }: Cashier, orderId: string) {
     );
   const changes = { userId: counter.owner, pembatalan: CHANGED, potonganDimuat };
   const content = { items, orderDiscount, hadiahDitarik, priceLevelId };
-  return { orderId, ...content, ...changes, totalsOf, totals: totalsOf(bill) };
+  const fewer: Portions[] = [];
+  return { orderId, ...content, ...changes, totalsOf, totals: totalsOf(bill), fewer };
 }
 
-async function pay(cashier: Cashier, bill: ChangedBill): Promise<string> {
+async function pay(cashier: Cashier, { fewer, ...bill }: ChangedBill): Promise<string> {
   const { total } = bill.totals;
   const { shiftId } = cashier.counter;
   const paid = paymentOf(cashier, total);
-  await cashier.tablet.app.promoteOpenOrderToPaid({ ...bill, shiftId, ...paid });
+  const lines = bill.items.map(({ line_id: id, quantity }) => ({ id, quantity }));
+  await cashier.dishes.callOff(fewer, () =>
+    cashier.dishes.pay(lines, () => cashier.tablet.app.promoteOpenOrderToPaid({ ...bill, shiftId, ...paid })),
+  );
   cashier.tookMoney(bill.orderId, total, paid);
   return `paid ${bill.orderId}`;
 }
@@ -179,12 +205,15 @@ async function anyBill(cashier: Cashier): Promise<string | undefined> {
 }
 
 async function someOf(cashier: Cashier, orderId: string): Promise<{ id: string; jumlah: number }[]> {
-  const lines = await cashier.tablet.app.query<{ id: string }>(
-    'SELECT id FROM order_items WHERE order_id = ? AND cancelled = 0 ORDER BY id',
+  const line = cashier.one(await linesOf(cashier, orderId));
+  return line ? [{ id: line.id, jumlah: 1 }] : [];
+}
+
+function linesOf({ tablet }: Cashier, orderId: string): Promise<Portions[]> {
+  return tablet.app.query(
+    'SELECT id, quantity FROM order_items WHERE order_id = ? AND cancelled = 0 ORDER BY id',
     [orderId],
   );
-  const line = cashier.one(lines);
-  return line ? [{ id: line.id, jumlah: 1 }] : [];
 }
 
 async function anyTable(cashier: Cashier): Promise<string | null> {

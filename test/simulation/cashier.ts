@@ -3,6 +3,7 @@ import type { SalesReport } from '@/reports/sales';
 import type { Counter } from '#test/sale';
 import { workInBackRoom } from './back-room';
 import { localBill } from './bill-text';
+import type { DishBook } from './dish-book';
 import {
   callOff,
   changeBill,
@@ -96,6 +97,7 @@ export class Cashier {
     readonly tablet: Tablet,
     readonly world: World,
     readonly device: { id: string; code: string },
+    readonly dishes: DishBook,
   ) {}
 
   async begin(role: 'owner' | 'manager' | 'cashier'): Promise<void> {
@@ -123,7 +125,11 @@ export class Cashier {
     this.unsent.leave(database);
     for (const id of bills) {
       const isBill = database.selectValue('SELECT 1 FROM orders WHERE id = ?', [id]) === 1;
-      if (isBill) this.left.set(id, localBill(database, id));
+      if (!isBill) continue;
+      this.left.set(id, localBill(database, id));
+      this.dishes.see(
+        database.selectObjects('SELECT * FROM order_items WHERE order_id = ? AND synced_at IS NULL', [id]),
+      );
     }
   }
 

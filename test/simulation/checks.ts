@@ -1,4 +1,5 @@
 import { isTwinBill } from '@/sync/bills/line-reasons';
+import { familyOf } from '@/lib/derived-id';
 import { groupBy } from '@/lib/group-by';
 import { parseSalesReport } from '@/reports/central-answers';
 import { textOf } from '@/lib/parse-object';
@@ -14,12 +15,13 @@ import { partTexts, PAYMENT_PARTS, storedBill } from './bill-text';
 import { couponFaults, unpaidFaults } from './hall';
 import { differingRows } from './same-rows';
 import { SOLD_IN } from './cashier';
+import type { DishBook } from './dish-book';
 import type { Counters } from './counters';
 import type { Day } from './simulation';
 import type { Touched } from './touched';
 
 /** Everything that must be true once all have been in touch again. */
-export function findFaults({ business, counters, touched }: Day): string[] {
+export function findFaults({ business, counters, touched, dishes }: Day): string[] {
   return [
     ...undoneWork(business, counters, touched),
     ...counters.flatMap((counter) =>
@@ -42,6 +44,7 @@ export function findFaults({ business, counters, touched }: Day): string[] {
     ),
     ...doubledPoints(business),
     ...lostGoods(business, counters, touched),
+    ...strayDishes(business, counters, dishes),
     ...overRefunded(business),
     ...guestPaymentFaults(business, counters),
   ];
@@ -129,6 +132,42 @@ function lostProposals({ sync }: Business, { cashier, tablet }: Counters): strin
   return own
     .filter(({ row }) => !known.has(textOf(row.id)))
     .map(({ table, row }) => `${textOf(row.id)} of ${table} is gone, and the owner hasn't decided on it`);
+}
+
+/** Each portion that was ordered stands on one bill, was called off, or is named in a notice. */
+function strayDishes(
+  { sync, resetCounters }: Business,
+  counters: readonly Counters[],
+  dishes: DishBook,
+): string[] {
+  const isBroken = ({ tablet, cashier }: Counters) => tablet.timesEmptied() > 0 || cashier.hasRestored;
+  if (Object.keys(resetCounters).length > 0 || counters.some(isBroken)) return [];
+  const orders = new Map(sync.records.rows('orders').map((order) => [order.id, order]));
+  const lines = sync.records.rows('order_items').flatMap(({ id, order_id, quantity, cancelled }) => {
+    const order = orders.get(order_id);
+    const isLive = !cancelled && order && order.status !== 'cancelled';
+    return isLive ? [{ id: textOf(id), quantity: Number(quantity), isPaid: isSettled(order) }] : [];
+  });
+  const notices = counters
+    .flatMap(({ tablet }) =>
+      tablet.database.selectValues("SELECT value FROM app_settings WHERE key GLOB 'kabar:*'").map(textOf),
+    )
+    .join();
+  // Of what the server refuses, the owner decides.
+  const decided = new Set(sync.settledByOwner.map(({ baris_id }) => baris_id));
+  const undecided = new Set(
+    counters.flatMap(({ tablet }) =>
+      tablet.database.selectValues(LISTED_LINES).map((id) => familyOf(textOf(id))),
+    ),
+  );
+  return dishes.faults(
+    lines,
+    ({ name, orderId }, family) =>
+      decided.has(orderId) ||
+      undecided.has(family) ||
+      counters.some(({ tablet }) => isListed(tablet.database, orderId)) ||
+      notices.includes(name),
+  );
 }
 
 /** What a voided sale took is in stock again. */

@@ -2,6 +2,7 @@ import type { Business, ServerDevice } from '#test/central-server/business';
 import { BRANCH_ID } from './branch';
 import { deviceOf, openBranch, type SharedStart } from './business';
 import { Cashier } from './cashier';
+import type { DishBook } from './dish-book';
 import { Network } from './network';
 import { Tablet, type World } from './tablet';
 
@@ -18,7 +19,13 @@ const DAYS = 15;
 const WITH_FOURTH = ['branch', 'branch', 'joins', 'joins branch'] as const;
 
 /** Three tablets of one outlet, and now and then a fourth, of which the others' day knows nothing. */
-export function openCounters(start: SharedStart, seed: number, business: Business, world: World): Counters[] {
+export function openCounters(
+  start: SharedStart,
+  seed: number,
+  business: Business,
+  world: World,
+  dishes: DishBook,
+): Counters[] {
   const fourth = WITH_FOURTH[seed % DAYS];
   const device = deviceOf(business.devices.length + 1);
   if (fourth === 'branch' || fourth === 'joins branch') openBranch(start, business);
@@ -28,7 +35,7 @@ export function openCounters(start: SharedStart, seed: number, business: Busines
     const clockError = anyClockError(world);
     const slowness = [0, 60, 2000][world.random(3)]!;
     const tablet = new Tablet(world, network.fetch, image, { clockError, slowness });
-    return { network, tablet, cashier: new Cashier(tablet, world, of) };
+    return { network, tablet, cashier: new Cashier(tablet, world, of, dishes) };
   };
   const counters = business.devices.map((of) => {
     const counter = open(of.outletId === BRANCH_ID ? start.branch.image : start.image, of);

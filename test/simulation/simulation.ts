@@ -11,6 +11,7 @@ import { lookAtConnection } from './connection';
 import { findFaults } from './checks';
 import { anyClockError, openCounters, type Counters } from './counters';
 import { openHall } from './hall';
+import { DishBook } from './dish-book';
 import { joinBusiness } from './join-business';
 import { setUpShop } from './new-shop';
 import type { Network } from './network';
@@ -25,7 +26,7 @@ const ROLES = ['owner', 'manager', 'cashier', 'manager'] as const;
 /** Most faults need only a few things to happen, and short days are told quickly. Others need all that a long day has. */
 const ACTIONS = { fewest: 3, most: 16 };
 const LONG_DAY = { everyNth: 8, actions: 120 };
-const QUIET_ROUNDS = 6;
+const QUIET_ROUNDS = 10;
 /** In minutes. */
 const LONGEST_SYNC = 600;
 
@@ -68,6 +69,7 @@ export class Day {
   readonly counters: Counters[];
   readonly story: string[] = [];
   readonly touched = new Touched();
+  readonly dishes = new DishBook();
   readonly #actions: number;
   readonly #world: World;
 
@@ -83,7 +85,7 @@ export class Day {
     sync.moneyWins = this.random(4) > 0;
     sync.pageSize = [500, 30, 7][this.random(3)]!;
     if (this.random(4) === 0) sync.overrule = this.#refuseSome;
-    this.counters = openCounters(start, seed, this.business, this.#world);
+    this.counters = openCounters(start, seed, this.business, this.#world, this.dishes);
     // The tablets hear of it.
     openHall(this.business);
   }
@@ -268,7 +270,12 @@ export class Day {
   async #goOnOutside(): Promise<void> {
     for (let done = 0; done < this.#actions; done += 1) {
       await this.time.wait(this.random(MINUTE_MS));
-      this.#tell('--', actOutside(this.business, this.random));
+      const { records } = this.business.sync;
+      const before = records.now();
+      for (const id of this.#tell('--', actOutside(this.business, this.random))) {
+        const lines = records.under('order_items', id).map(({ data }) => data);
+        this.dishes.see(lines.filter(({ created_at }) => textOf(created_at) > before));
+      }
     }
   }
 

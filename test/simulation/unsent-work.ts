@@ -27,11 +27,11 @@ export class UnsentWork {
     const { database } = tablet;
     // Of a bill that was changed elsewhere since, the server's copy is on its way.
     const halfSent = database.selectValues(
-      `SELECT order_items.id FROM order_items JOIN orders ON orders.id = order_id
+      `SELECT order_items.id || ' of ' || order_id FROM order_items JOIN orders ON orders.id = order_id
        WHERE order_items.is_dirty = 1 AND order_items.synced_at IS NULL
          AND orders.is_dirty = 0 AND push_alasan IS NULL`,
     );
-    this.faults.push(...halfSent.map((dish) => `the bill of ${textOf(dish)} counts as sent without it`));
+    this.faults.push(...halfSent.map((dish) => `the bill counts as sent without ${textOf(dish)}`));
     for (const [dish, found] of readDishes(database)) {
       const left = this.#dishes.get(dish);
       if (left !== undefined && left !== found)

@@ -8,7 +8,7 @@ import type { Portion } from './portions';
 
 /** What no rule can settle: somebody has to do something. */
 export type BillTrouble =
-  | (Portion & { kind: 'overpaid' | 'missing'; quantity: number })
+  | (Portion & { kind: 'overpaid' | 'missing' | 'late'; quantity: number })
   | { kind: 'discount'; order: PulledRow; amount: number };
 
 /** One for each bill and matter, with who and how much. */
@@ -29,6 +29,13 @@ export function billNotices(troubles: readonly BillTrouble[]): KeptNotice[] {
       const names = dishes
         .map(({ line, quantity }) => `${formatQty(quantity)}× ${textOf(line.name)}`)
         .join(', ');
+      if (first!.kind === 'late') {
+        return {
+          orderId: `${key}:${textOf(dishes[0]!.line.id)}`,
+          judul: 'Menu belum masuk bill',
+          pesan: `${names} untuk ${guest} dipesan saat bill-nya dibayar di sini. Buat bill baru supaya ikut ditagih.`,
+        };
+      }
       if (first!.kind === 'missing') {
         return {
           orderId: `terdesak:${key}:${textOf(dishes[0]!.line.id)}`,

@@ -69,11 +69,32 @@ test.each<[string, here: BillCopy, there: BillCopy, dishes: string[], order: Pul
     { status: 'open' },
   ],
   [
+    'a present that is still on its way doesn’t open a bill again that was called off',
+    copy({ ...gone, is_dirty: 1 }, dish(RICE), dish(TEA)),
+    copy({}, dish(RICE), dish(TEA), dish(ICE, { added_by_promo: 'hadiah' })),
+    [RICE, TEA],
+    { status: 'cancelled' },
+  ],
+  [
     'a bill that was called off stays so when only its table was changed elsewhere',
     copy({ ...gone, updated_at: EARLY }, dish(RICE), dish(TEA)),
     copy({ table_id: 'T3', updated_at: LATE }, dish(RICE), dish(TEA)),
     [RICE, TEA],
     { status: 'cancelled', void_reason: 'Salah pesan' },
+  ],
+  [
+    'a bill that two have called off stays so, whatever only one of them had seen on it',
+    copy({ ...gone, voided_at: EARLY }, dish(RICE), dish(TEA)),
+    copy({ ...gone, voided_at: LATE }, dish(RICE), dish(TEA), dish(ICE)),
+    [RICE, TEA, ICE],
+    { status: 'cancelled', voided_at: LATE },
+  ],
+  [
+    'the dishes that only the second of them had seen come with the second’s cancellation',
+    copy({ ...gone, voided_at: EARLY }, dish(RICE), dish(TEA), added),
+    copy({ ...gone, voided_at: LATE }, dish(RICE), dish(TEA)),
+    [RICE, TEA, ICE],
+    { status: 'cancelled', voided_at: EARLY },
   ],
 ])('%s', (_, local, server, dishes, order) => {
   const told = { isi: factsOf(BEFORE), ubahan: {} };

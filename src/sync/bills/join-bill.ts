@@ -18,6 +18,7 @@ export interface BillVersions {
   released: ReadonlySet<string>;
 }
 
+/** Who has called a bill off, and how much was on it then. */
 const CANCELLATION = [
   'status',
   'void_reason',
@@ -25,6 +26,12 @@ const CANCELLATION = [
   'voided_at',
   'batal_disetujui_oleh',
   'batal_disetujui_pada',
+  'subtotal',
+  'discount_amount',
+  'service_charge_amount',
+  'tax_amount',
+  'rounding_amount',
+  'total',
 ] as const;
 const REACHED: Readonly<Record<string, number>> = { ready: 1, served: 2 };
 
@@ -189,6 +196,13 @@ function ofLines(
  * again with that alone.
  */
 function withStatus(joined: BillCopy, versions: BillVersions, choose: Choice): BillCopy {
+  if (isCalledOffTwice(versions)) {
+    // Whoever told of more dishes has to be told apart from the other, who would miss them.
+    const { local, server } = versions;
+    const known = new Set(server.lines.map(({ id }) => id));
+    const { order } = local.lines.every(({ id }) => known.has(id)) ? server : local;
+    return { ...joined, order: { ...joined.order, ...endOf(order) } };
+  }
   const gone = goneVersion(versions, choose);
   if (!gone) return joined;
   const live = new Set(gone.lines.filter((line) => !isCalledOff(line)).map(({ id }) => id));
@@ -199,15 +213,15 @@ function withStatus(joined: BillCopy, versions: BillVersions, choose: Choice): B
   const { order: theirs } = versions.server;
   const isKnown = !isUnpaid(theirs) && isMoved(theirs) === isMoved(gone.order);
   const source = isKnown ? theirs : gone.order;
-  const ended = Object.fromEntries(CANCELLATION.map((column) => [column, source[column]]));
   const reason = gone.order.void_reason;
   const off = { cancelled: 1, cancel_reason: reason, discount_amount: 0 };
-  if (!joined.lines.some(isDue)) {
+  // Presents alone are nobody's order.
+  const isStray = (line: PulledRow) => Boolean(line.added_by_promo) && isDue(line);
+  if (!joined.lines.some((line) => isDue(line) && !isStray(line))) {
     // Of what somebody has moved meanwhile, the cancellation would know nothing.
-    const lines = joined.lines.map((line) =>
-      live.has(line.id) && isMoved(line) ? { ...line, ...off } : line,
-    );
-    return { ...joined, order: { ...joined.order, ...ended }, lines };
+    const known = joined.lines.filter((line) => !isStray(line));
+    const lines = known.map((line) => (live.has(line.id) && isMoved(line) ? { ...line, ...off } : line));
+    return { ...joined, order: { ...joined.order, ...endOf(source) }, lines };
   }
   return {
     ...joined,
@@ -218,6 +232,14 @@ function withStatus(joined: BillCopy, versions: BillVersions, choose: Choice): B
         : { ...line, ...off },
     ),
   };
+}
+
+const endOf = (order: PulledRow) => Object.fromEntries(CANCELLATION.map((column) => [column, order[column]]));
+
+/** By two people, each of whom knew what was on the bill then. */
+function isCalledOffTwice({ local: { order: mine }, server: { order: theirs } }: BillVersions): boolean {
+  const isOff = (order: PulledRow) => order.status === 'cancelled' && !isMoved(order);
+  return isOff(mine) && isOff(theirs) && mine.voided_at !== theirs.voided_at;
 }
 
 /** The version by which the bill has ended; none where it is open. */

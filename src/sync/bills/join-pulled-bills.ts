@@ -1,6 +1,8 @@
 import * as background from '@/db/background';
 import { writeChecked } from '@/db/checked-change';
+import { familyOf } from '@/lib/derived-id';
 import { technicalTextOf } from '@/lib/message-of';
+import { textOf } from '@/lib/parse-object';
 import { noticeStatement } from '@/services/kitchen/kept-notices';
 import { useKitchenPrintStore } from '@/stores/kitchen-print.store';
 import type { PulledTables } from '@/sync/pull/statement';
@@ -8,9 +10,10 @@ import type { PulledColumns } from '@/sync/pulled-columns';
 import { copiesOf, factsOf, isSettled, type BillCopy } from './bill-copy';
 import { billNotices } from './bill-notices';
 import { joinBill, withProgressOf } from './join-bill';
-import { forgetOrderedStatement, type PulledBills } from './pulled-bills';
+import { countOrdered, forgetOrderedStatement, type PulledBills } from './pulled-bills';
 import { rememberBillStatement } from './told-bills';
-import type { BillChange } from './bill-change';
+import type { BillChange, BillsHere } from './bill-change';
+import type { Portion } from './portions';
 import { readFacts } from './read-bills';
 import { settlePortions } from './settle-portions';
 import { moveStrayDiscounts, lostDiscounts } from './stray-discounts';
@@ -61,7 +64,7 @@ async function join(
       }
       const told = billNotices([
         ...moveStrayDiscounts(changes, facts),
-        ...settlePortions(changes, facts, ordered),
+        ...settlePortions(changes, facts, new Map([...countOrdered(newPortions(facts)), ...ordered])),
         ...lostDiscounts(changes, facts),
       ]);
       return {
@@ -80,4 +83,12 @@ async function join(
     background,
   );
   if (notices.length > 0) await useKitchenPrintStore.getState().muatKabar();
+}
+
+/** Nobody else has heard of these yet. */
+function newPortions({ portions }: BillsHere): Portion[] {
+  const sent = new Set(
+    portions.filter(({ line }) => line.synced_at).map(({ line }) => familyOf(textOf(line.id))),
+  );
+  return portions.filter(({ line }) => !sent.has(familyOf(textOf(line.id))));
 }

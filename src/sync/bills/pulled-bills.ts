@@ -5,14 +5,14 @@ import { familyOf } from '@/lib/derived-id';
 import { groupBy } from '@/lib/group-by';
 import { parseObject, textOf } from '@/lib/parse-object';
 import type { PulledTables } from '@/sync/pull/statement';
-import { isUnpaid } from './bill-copy';
+import { isSettled } from './bill-copy';
 import { countPortions, isComplete, type Portion } from './portions';
 
 /** What an answer of the server says of orders that people may be changing here. */
 export interface PulledBills {
   /** Orders that nobody has paid here: both copies become one. */
   joined: ReadonlySet<string>;
-  /** Unpaid ones that weren't here before. */
+  /** Those that nobody has paid, and that weren’t here before. */
   arrived: ReadonlySet<string>;
   /** How many portions of each dish there were before anything of the answer was written, in thousandths. */
   ordered: ReadonlyMap<string, number>;
@@ -34,20 +34,27 @@ export async function findPulledBills(
   );
   const known = new Set(here.map(({ id }) => id));
   const arrived = new Set(
-    orders.filter((order) => isUnpaid(order) && !known.has(textOf(order.id))).map(({ id }) => textOf(id)),
+    orders.filter((order) => !isSettled(order) && !known.has(textOf(order.id))).map(({ id }) => textOf(id)),
   );
   const lines = await query<{ id: string }>(
     'SELECT id FROM order_items WHERE order_id IN (SELECT value FROM json_each(?))',
     [JSON.stringify([...joined])],
   );
   const families = new Set([...lines, ...order_items].map(({ id }) => familyOf(textOf(id))));
-  const portions = groupBy(await readPortions([...families], query), ({ line }) => familyOf(textOf(line.id)));
-  const counted = [...portions]
-    .filter(([, rows]) => isComplete(rows))
-    .map(([family, rows]) => [family, countPortions(rows)] as const);
+  const counted = countOrdered(await readPortions([...families], query));
   // What a pull that was broken off had written already would count twice.
   const before = parseObject(await readSetting(ORDERED_KEY, query)) as Record<string, number> | null;
   return { joined, arrived, ordered: new Map([...counted, ...Object.entries(before ?? {})]) };
+}
+
+/** By the dish, in thousandths, where all of its portions are here. */
+export function countOrdered(portions: readonly Portion[]): Map<string, number> {
+  const families = groupBy(portions, ({ line }) => familyOf(textOf(line.id)));
+  return new Map(
+    [...families]
+      .filter(([, rows]) => isComplete(rows))
+      .map(([family, rows]) => [family, countPortions(rows)]),
+  );
 }
 
 /** Belongs into the batch that writes the answer. */

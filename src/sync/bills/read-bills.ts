@@ -1,5 +1,6 @@
 import type { Query } from '@/db/database';
 import type { Tables } from '@/db/rows';
+import { familyOf } from '@/lib/derived-id';
 import { textOf } from '@/lib/parse-object';
 import { readStates } from '@/services/order/bill/change-order';
 import type { PulledRow } from '@/sync/pull/statement';
@@ -9,8 +10,14 @@ import { readPortions } from './pulled-bills';
 import { readToldBills } from './told-bills';
 import type { BillsHere } from './bill-change';
 
+/** People may have ordered more for the bills that are to be joined since the answer came: that counts as well. */
 export async function readFacts(read: Query, joined: string[], families: string[]): Promise<BillsHere> {
-  const portions = await readPortions(families, read);
+  const unsent = await read<{ id: string }>(
+    'SELECT id FROM order_items WHERE synced_at IS NULL AND order_id IN (SELECT value FROM json_each(?))',
+    [JSON.stringify(joined)],
+  );
+  const known = new Set([...families, ...unsent.map(({ id }) => familyOf(id))]);
+  const portions = await readPortions([...known], read);
   const open = portions
     .filter(({ order }) => isUnpaid(order) || (order.status === 'cancelled' && isMoved(order)))
     .map(({ order }) => textOf(order.id));

@@ -16,20 +16,21 @@ export function moveStrayDiscounts(
 ): BillTrouble[] {
   const troubles: BillTrouble[] = [];
   for (const [id, change] of changes) {
-    const { order, discounts } = change.now;
+    const { order, lines, discounts } = change.now;
     const stray = discounts.filter(({ order_item_id }) => !order_item_id);
     if (isUnpaid(order) || !isMoved(order) || stray.length === 0) continue;
+    // Where all its dishes were found on the next bill, only they tell which one that is.
+    const reasons = [order.void_reason, ...lines.map(({ cancel_reason }) => cancel_reason)].map(textOf);
+    const isTarget = ({ local_order_number: number }: PulledRow) =>
+      reasons.some((reason) => reason.endsWith(` ${textOf(number)}`));
     const target = [...changes.values(), ...[...local.values()].map((bill) => unchanged(bill)!)].find(
-      ({ now }) =>
-        isUnpaid(now.order) && textOf(order.void_reason).endsWith(` ${textOf(now.order.local_order_number)}`),
+      ({ now }) => isUnpaid(now.order) && isTarget(now.order),
     );
     changes.set(id, {
       ...change,
       now: { ...change.now, discounts: discounts.filter((row) => !stray.includes(row)) },
     });
     if (!target) {
-      const isTarget = ({ local_order_number: number }: PulledRow) =>
-        textOf(order.void_reason).endsWith(` ${textOf(number)}`);
       const paid = portions.find((portion) => isSettled(portion.order) && isTarget(portion.order));
       const amount = stray.reduce((sum, row) => sum + Number(row.amount), 0);
       const wasMoved = (discounted.get(paid?.order.id) ?? 0) >= amount;

@@ -16,6 +16,7 @@ import { guestsWhoLeftStatements } from '@/services/order/ground/deposit';
 import { tellLostDeposits } from '@/sync/bills/lost-deposits';
 import { joinPulledBills } from '@/sync/bills/join-pulled-bills';
 import { joinPulledRows } from '@/sync/rows/join-pulled-rows';
+import { followPassedDishes } from '@/sync/bills/passed-dishes';
 import { tellCrossedMoney } from '@/sync/crossed-money';
 import { giveWayAfterRestore } from './after-restore';
 import { settleCrossedChanges } from './crossed-changes';
@@ -69,6 +70,7 @@ export async function applyPullAnswer(
   await joinPulledRows(facts.tables);
   await runBatch(await guestsWhoLeftStatements(query));
   await tellLostDeposits();
+  await followPassedDishes(facts.tables, answer.masih_ada !== true);
   await settleCrossedChanges();
   await tellCrossedMoney(facts.tables.loyalty_birthday_claims);
   tellCounts(plan);

@@ -1,0 +1,82 @@
+import { query, runBatch } from '@/db/background';
+import { SETTLED_STATUS_SQL } from '@/db/order-status';
+import { deleteSettingStatement, readSetting, settingUpsertStatement } from '@/db/settings';
+import { groupBy } from '@/lib/group-by';
+import { textOf } from '@/lib/parse-object';
+import { noticeStatement } from '@/services/kitchen/kept-notices';
+import { useKitchenPrintStore } from '@/stores/kitchen-print.store';
+import type { PulledRow, PulledTables } from '@/sync/pull/statement';
+import { isCalledOff, isUnpaid } from './bill-copy';
+import { billNotices } from './bill-notices';
+
+const KEY = 'menu_terlewat';
+const NAMED = ['id', 'name', 'quantity', 'customer_name', 'local_order_number'] as const;
+
+interface PassedDish {
+  line: PulledRow;
+  order: PulledRow;
+}
+
+/**
+ * What others have ordered for a bill that was just paid here comes too late for that payment. The server gives it a
+ * bill of its own once it hears of the money; if it was told twice of the dish before, it takes it for one that was
+ * removed here. Then somebody has to be told.
+ */
+export async function followPassedDishes(tables: PulledTables, isLastPart: boolean): Promise<void> {
+  const stored = JSON.parse((await readSetting(KEY, query)) ?? '[]') as PassedDish[];
+  const late = await findLateDishes(tables);
+  const known = new Set(late.map(({ line }) => line.id));
+  const waiting = [...stored.filter(({ line }) => !known.has(line.id)), ...late];
+  if (waiting.length === 0) return;
+  const unsent = await existingAmong('orders', waiting, ({ order }) => order.id, 'is_dirty = 1');
+  // The bill that holds it may still come with the next part.
+  const isOver = ({ order }: PassedDish) => isLastPart && !unsent.has(order.id);
+  const here = await existingAmong('order_items', waiting, ({ line }) => line.id);
+  const lost = waiting.filter((dish) => isOver(dish) && !here.has(dish.line.id));
+  const left = waiting.filter((dish) => !isOver(dish));
+  if (late.length === 0 && left.length === stored.length) return;
+  const notices = billNotices(
+    lost.map((dish) => ({ kind: 'late', ...dish, quantity: Number(dish.line.quantity) })),
+  );
+  await runBatch([
+    left.length > 0 ? settingUpsertStatement(KEY, JSON.stringify(left)) : deleteSettingStatement(KEY),
+    ...notices.map(noticeStatement),
+  ]);
+  if (notices.length > 0) await useKitchenPrintStore.getState().muatKabar();
+}
+
+async function findLateDishes({ orders = [], order_items = [] }: PulledTables): Promise<PassedDish[]> {
+  const unpaidThere = orders.filter(isUnpaid);
+  const paidHere = await existingAmong(
+    'orders',
+    unpaidThere,
+    ({ id }) => id,
+    `is_dirty = 1 AND ${SETTLED_STATUS_SQL}`,
+  );
+  if (paidHere.size === 0) return [];
+  const lines = groupBy(order_items, ({ order_id }) => order_id);
+  const dishes = unpaidThere
+    .filter(({ id }) => paidHere.has(id))
+    .flatMap((order) => (lines.get(order.id) ?? []).map((line) => ({ line, order })));
+  const known = await existingAmong('order_items', dishes, ({ line }) => line.id);
+  return dishes
+    .filter(({ line }) => !isCalledOff(line) && !line.added_by_promo && !known.has(line.id))
+    .map(({ line, order }) => ({ line: named(line), order: named(order) }));
+}
+
+const named = (row: PulledRow): PulledRow =>
+  Object.fromEntries(NAMED.filter((column) => column in row).map((column) => [column, row[column]]));
+
+async function existingAmong<Item>(
+  table: 'orders' | 'order_items',
+  items: readonly Item[],
+  idOf: (item: Item) => unknown,
+  condition = 'TRUE',
+): Promise<Set<unknown>> {
+  if (items.length === 0) return new Set();
+  const rows = await query<{ id: string }>(
+    `SELECT id FROM ${table} WHERE id IN (SELECT value FROM json_each(?)) AND ${condition}`,
+    [JSON.stringify(items.map((item) => textOf(idOf(item))))],
+  );
+  return new Set(rows.map(({ id }) => id));
+}

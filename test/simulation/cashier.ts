@@ -18,6 +18,7 @@ import {
   serveReservation,
 } from './bills';
 import { lookAtConnection } from './connection';
+import { Entries } from './entries';
 import { handleMoney, openDrawer } from './drawer';
 import { serveHall, washVehicles } from './hall';
 import { misreadTables } from './floor';
@@ -65,7 +66,8 @@ const HAPPENINGS: readonly (readonly [Happening, number])[] = [
   [giveBack, 7],
   [handleMoney, 6],
   [handleReservations, 7],
-  [workInBackRoom, 7],
+  [workInBackRoom, 5],
+  [(cashier) => cashier.entries.fillIn(cashier), 2],
   [lookAtConnection, 2],
 ];
 
@@ -81,6 +83,7 @@ export class Cashier {
   /** Where it wasn't what had been in it and what was put into it. */
   readonly miscounted: string[] = [];
   readonly unsent = new UnsentWork();
+  readonly entries = new Entries();
   #cashTaken = 0;
   /** What delivery partners have sold, as the tablet reckons it. */
   partners: { order_count: number; gross_sales: number; estimated_commission: number }[] = [];

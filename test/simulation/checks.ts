@@ -12,7 +12,9 @@ import { TURNED_DOWN } from '#test/central-server/sync/reconciliation';
 import type { Row } from '#test/central-server/sync/records';
 import { derived } from '#test/central-server/sync/sums';
 import { partTexts, PAYMENT_PARTS, storedBill } from './bill-text';
+import { lostEntries } from './entries';
 import { couponFaults, unpaidFaults } from './hall';
+import { untoldDoubles } from './paid-twice';
 import { differingRows } from './same-rows';
 import { SOLD_IN } from './cashier';
 import type { DishBook } from './dish-book';
@@ -40,8 +42,10 @@ export function findFaults({ business, counters, touched, dishes }: Day): string
         ...unsentRows(counter),
         ...couponFaults(business, counter),
         ...unpaidFaults(business, counter),
+        ...untoldDoubles(business, counter),
       ].map((fault) => `${counter.cashier.device.code}: ${fault}`),
     ),
+    ...lostEntries(business, counters),
     ...doubledPoints(business),
     ...lostGoods(business, counters, touched),
     ...strayDishes(business, counters, dishes),

@@ -22,9 +22,9 @@ const changeSentBill: Happening = (cashier) => {
 const changeCustomer: Happening = async (cashier) => {
   const { tablet, world, counter } = cashier;
   const id = newestUnsent(cashier, 'customers');
-  const about = { name: `Bu Ani ${world.random(100)}`, phone: '081200010', outletId: counter.outlet.id };
-  await tablet.app.saveCustomer({ id, ...about, userId: counter.owner });
-  return `customer ${id} is called ${about.name}`;
+  const name = `Bu Ani ${world.random(100)}`;
+  await tablet.app.saveCustomer({ id, name, outletId: counter.outlet.id, userId: counter.owner });
+  return `customer ${id} is called ${name}`;
 };
 
 const changeReservation: Happening = async (cashier) => {

@@ -4,7 +4,7 @@ import { BATAS_TOLAK } from '@/db/refused-rows';
 import { deleteSettingStatement, readSetting, settingUpsertStatement } from '@/db/settings';
 import { parseObject, textOf } from '@/lib/parse-object';
 import type { PulledRow, PulledTables } from './statement';
-import { unsentMove } from './stock';
+import { unsentMove, unsentSale } from './stock';
 import { TRANSACTION_TABLE_SET } from './transaction-tables';
 import { UNSENT_INSTALMENT, UNSENT_PARTIAL_REFUND, UNSENT_VISIT } from './upsert';
 
@@ -17,7 +17,11 @@ const isUnsentBill = (condition: string) => `EXISTS (SELECT 1 FROM orders
 const SUMS = [
   ['receivables', 'id', `(${UNSENT_INSTALMENT} OR ${UNSENT_PARTIAL_REFUND})`],
   ['loyalty_members', 'id', UNSENT_VISIT],
-  ['outlet_stocks', 'material_id', unsentMove('outlet_stocks.material_id')],
+  [
+    'outlet_stocks',
+    'material_id',
+    `(${unsentMove('outlet_stocks.material_id')} OR ${unsentSale('outlet_stocks.material_id')})`,
+  ],
   // Guests who were moved here may still sit at their old table in the server's eyes, or the other way round.
   [
     'dining_tables',

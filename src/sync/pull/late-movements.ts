@@ -8,11 +8,11 @@ import { STOCK_DECIMALS } from '@/services/stock/stock-movement';
 import type { PulledRow } from './statement';
 import { unsentMove } from './stock';
 
-const MINUTES = 60_000;
-/** So long after a count, what comes in may have been on its way. */
-const ON_THE_WAY_MS = 3 * MINUTES;
-/** Whatever comes later must be older than the count by more than tablets' clocks differ. */
-const CLOCK_ERROR_MS = 10 * MINUTES;
+/**
+ * So long after a count, what comes in may have been on its way. Later, a wrong clock would pass off as counted what was
+ * sold since.
+ */
+const ON_THE_WAY_MS = 3 * 60_000;
 
 const COLUMNS = ['id', 'lawan_id', 'material_id', 'outlet_id', 'quantity', 'created_at'];
 
@@ -22,8 +22,7 @@ const COUNTED_BEFORE = `SELECT ${COLUMNS.map((column, at) => `json_extract(value
 const LATE = `(SELECT gerak.*, hitungan.outlet_id AS tempat, hitungan.pada, hitungan.oleh
   FROM (${COUNTED_BEFORE}) AS gerak JOIN hitungan_stok AS hitungan ON hitungan.material_id = gerak.material_id
     AND hitungan.outlet_id = COALESCE(gerak.outlet_id, hitungan.outlet_id)
-  WHERE gerak.created_at < CASE WHEN hitungan.pada > ?2 THEN hitungan.pada
-      ELSE strftime('%Y-%m-%dT%H:%M:%fZ', hitungan.pada, '-${CLOCK_ERROR_MS / 1000} seconds') END
+  WHERE gerak.created_at < hitungan.pada AND hitungan.pada > ?2
     AND NOT EXISTS (SELECT 1 FROM stock_mutations WHERE id IN (gerak.id, gerak.lawan_id)))`;
 
 /**

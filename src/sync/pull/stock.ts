@@ -29,6 +29,10 @@ export const unsentMove = (material: string) => `EXISTS (SELECT 1 FROM stock_mut
   WHERE gerak.is_dirty = 1 AND gerak.material_id = ${material}
     AND gerak.type NOT IN ('order_deduct', 'order_reversal') AND NOT ${UNKNOWN_MOVE})`;
 
+/** Such a copy may come only with the next page: then the figure has the sale twice. */
+export const unsentSale = (material: string) => `EXISTS (SELECT 1 FROM stock_mutations AS gerak
+  WHERE gerak.is_dirty = 1 AND gerak.material_id = ${material} AND gerak.type IN ('order_deduct', 'order_reversal'))`;
+
 interface LocalStock {
   material_id: string;
   id: string | null;

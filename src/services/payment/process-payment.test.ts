@@ -209,6 +209,19 @@ test('a bill costs what the dashboard has stored with it, and its member collect
   });
 });
 
+test('what is typed for the delivery, and a member who was let go, stay so on a bill that is paid later', async () => {
+  const { outlet } = await startSale([2], { customerName: 'Ratna', orderType: 'delivery' });
+  const { orderId } = await keepCart();
+  await run('UPDATE orders SET loyalty_discount_amount = 5000, delivery_fee = 9000');
+  cart().hydrateFromOrder(await resumeOrderToCart(orderId));
+  cart().clearLoyalty();
+  cart().setDeliveryFee(12_000);
+  const { total } = cartTotals(cart(), outlet);
+  await keepCart();
+  const kept = { loyalty_discount_amount: 0, delivery_fee: 12_000, total };
+  expect(await getFirst('SELECT * FROM orders')).toMatchObject(kept);
+});
+
 const CHARGES = {
   tax_type_snapshot: 'pb1',
   tax_rate_snapshot: 10,

@@ -11,6 +11,7 @@ import { Button } from '@/components/ui/Button';
 import { Screen } from '@/components/ui/Screen';
 import { EmptyState } from '@/components/ui/StateMessage';
 import { TabBar } from '@/components/ui/TabBar';
+import { useSteadyOrder } from '@/components/use-steady-order';
 import { useViewport } from '@/components/use-viewport';
 import { describeArenaRate } from '@/lib/arena/rate-texts';
 import type { ArenaAnswer, ArenaMap, ArenaQueueEntry, ArenaUnit, QrStartEntry } from '@/lib/arena/records';
@@ -127,7 +128,11 @@ export function UnitBoard({
   const left = leftArenaBills(bills.data ?? [], answer);
   const countOf = (one: (typeof CHIPS)[number]) =>
     shownBy(one).length + (one.id === 'selesai' ? left.length : 0);
-  const shown = shownBy(CHIPS.find(({ id }) => id === chip)!);
+  const { shown, isGone, ignoreBlindTap } = useSteadyOrder(
+    shownBy(CHIPS.find(({ id }) => id === chip)!),
+    ({ unit: { unit } }) => unit.id,
+    chip,
+  );
   const arrive = (
     <Button
       kind="aksi"
@@ -202,29 +207,39 @@ export function UnitBoard({
                 message={`Belum ada ${nounInSentence(noun)}. Owner menambahkannya di Pengaturan Arena.`}
               />
             ) : (
-              <div className="grid grid-cols-2 gap-2 tegak:grid-cols-3 lebar:grid-cols-4">
-                {shown.map(({ unit, state }) => (
-                  <UnitCard
-                    key={unit.unit.id}
-                    unit={unit}
-                    kind={kind}
-                    noun={noun}
-                    state={state}
-                    isHeld={held.has(unit.unit.id)}
-                    hall={hall}
-                    isNext={next === unit.unit.id}
-                    cafe={unit.sesi ? cafes.data?.get(unit.sesi.id) : undefined}
-                    cafeDebt={
-                      unit.sesi
-                        ? cafeBillsOf(unit.sesi, bills.data ?? []).reduce((sum, { total }) => sum + total, 0)
-                        : 0
-                    }
-                    mayOrder={map.qr_pesan_menu !== false}
-                    onTap={tapOf(unit, state)}
-                    onShowQr={showQr}
-                    onBill={bill}
-                  />
-                ))}
+              <div
+                className="grid grid-cols-2 gap-2 tegak:grid-cols-3 lebar:grid-cols-4"
+                onClickCapture={ignoreBlindTap}
+              >
+                {shown.map((one) => {
+                  const { unit, state } = one;
+                  return (
+                    <div key={unit.unit.id} className={`grid ${isGone(one) ? 'invisible' : ''}`}>
+                      <UnitCard
+                        unit={unit}
+                        kind={kind}
+                        noun={noun}
+                        state={state}
+                        isHeld={held.has(unit.unit.id)}
+                        hall={hall}
+                        isNext={next === unit.unit.id}
+                        cafe={unit.sesi ? cafes.data?.get(unit.sesi.id) : undefined}
+                        cafeDebt={
+                          unit.sesi
+                            ? cafeBillsOf(unit.sesi, bills.data ?? []).reduce(
+                                (sum, { total }) => sum + total,
+                                0,
+                              )
+                            : 0
+                        }
+                        mayOrder={map.qr_pesan_menu !== false}
+                        onTap={tapOf(unit, state)}
+                        onShowQr={showQr}
+                        onBill={bill}
+                      />
+                    </div>
+                  );
+                })}
               </div>
             )}
           </div>

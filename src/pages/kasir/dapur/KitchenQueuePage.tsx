@@ -11,6 +11,7 @@ import { EmptyState } from '@/components/ui/StateMessage';
 import { StateTag } from '@/components/ui/StateTag';
 import { useSave } from '@/components/use-save';
 import { groupQueue, remainingPortions, type QueueGroup } from '@/services/kitchen/queue-groups';
+import { useSteadyOrder } from '@/components/use-steady-order';
 import { useViewport } from '@/components/use-viewport';
 import { formatQty, formatQtyTimesSign } from '@/lib/money/quantity';
 import { dishName } from '@/lib/order/dish-name';
@@ -35,6 +36,7 @@ export function KitchenQueuePage() {
   const [rejected, setRejected] = useState<QueueLine | null>(null);
   const [counted, setCounted] = useState<QueueLine | null>(null);
   const lines = queue.data?.filter(({ item_id }) => !hidden.includes(item_id));
+  const { shown, isGone, ignoreBlindTap } = useSteadyOrder(lines ?? [], ({ item_id }) => item_id, '');
 
   const cache = useQueryClient();
   const [savedId, setSavedId] = useState('');
@@ -80,17 +82,20 @@ export function KitchenQueuePage() {
         shown={lines}
         empty={<EmptyState drawing="antrean" message="Tidak ada menu yang menunggu dibuat." />}
       >
-        {(rows) =>
-          groupQueue(rows).map((group) => (
-            <QueueCard
-              key={group.kunci}
-              group={group}
-              savedId={busy ? savedId : ''}
-              onAccept={accept}
-              onReject={setRejected}
-            />
-          ))
-        }
+        {() => (
+          <div className="flex flex-col gap-4" onClickCapture={ignoreBlindTap}>
+            {groupQueue(shown).map((group) => (
+              <QueueCard
+                key={group.kunci}
+                group={group}
+                isGone={isGone}
+                savedId={busy ? savedId : ''}
+                onAccept={accept}
+                onReject={setRejected}
+              />
+            ))}
+          </div>
+        )}
       </QueryView>
       {counted && (
         <PartlyReadySheet
@@ -124,18 +129,21 @@ export function KitchenQueuePage() {
 
 function QueueCard({
   group,
+  isGone,
   savedId,
   onAccept,
   onReject,
 }: {
   group: QueueGroup;
+  /** Its place stays empty for a while. */
+  isGone: (line: QueueLine) => boolean;
   savedId: string;
   onAccept: (line: QueueLine) => void;
   onReject: (line: QueueLine) => void;
 }) {
   const { pada, tambahan, tagihan, nama, nomor, meja, mejaArena, lunas, menu } = group;
   return (
-    <Panel flush className="shrink-0">
+    <Panel flush className={`shrink-0 ${menu.every(isGone) ? 'invisible' : ''}`}>
       <header className="flex flex-wrap items-center gap-x-3 gap-y-1 border-b border-garis px-4 py-3">
         <span className="text-judul font-tebal">{formatClock(pada)}</span>
         {tambahan && <StateTag state="pilih">Tambahan</StateTag>}
@@ -156,7 +164,7 @@ function QueueCard({
           return (
             <li
               key={line.item_id}
-              className="grid grid-cols-[auto_minmax(0,1fr)_auto] items-center gap-x-3 px-4 py-3"
+              className={`grid grid-cols-[auto_minmax(0,1fr)_auto] items-center gap-x-3 px-4 py-3 ${isGone(line) ? 'invisible' : ''}`}
             >
               <span className={`min-w-8 text-judul font-tebal tegak:min-w-10 ${beside}`}>
                 {formatQtyTimesSign(left, line.satuan)}

@@ -11,12 +11,15 @@ import { isUndone, orderBillLabel, orderPlaceLabel, orderStatusLabel } from './o
 /** Drawn anew only when something in it changes: a tap on one row must not wait for all others. */
 export const HistoryRow = memo(function HistoryRow({
   order,
+  isGone,
   isMoneyHidden,
   selected,
   isPhone,
   onOpen,
 }: {
   order: ListedOrder;
+  /** Its place stays empty for a while. */
+  isGone: boolean;
   isMoneyHidden: boolean;
   selected: boolean;
   isPhone: boolean;
@@ -29,7 +32,7 @@ export const HistoryRow = memo(function HistoryRow({
   // A phone has no room for the number beside a tag.
   const isTagBelow = isPhone && exceptionOf(order) !== null;
   return (
-    <li className="not-first:border-t not-first:border-garis">
+    <li className={`not-first:border-t not-first:border-garis ${isGone ? 'invisible' : ''}`}>
       <ListRow
         title={
           // Its last digits tell a bill from the others.

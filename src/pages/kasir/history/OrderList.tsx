@@ -1,4 +1,5 @@
 import type { ListedOrder } from '@/services/order/lists/order-history';
+import { useSteadyOrder } from '@/components/use-steady-order';
 import { useGrowingList } from '@/components/use-growing-list';
 import { HistoryRow } from './HistoryRow';
 
@@ -18,13 +19,15 @@ export function OrderList({
   isHidden: (order: ListedOrder) => boolean;
   onOpen: (id: string) => void;
 }) {
-  const { visible, hasMore, endRef } = useGrowingList(orders, filter);
+  const { shown, isGone, ignoreBlindTap } = useSteadyOrder(orders, ({ id }) => id, JSON.stringify(filter));
+  const { visible, hasMore, endRef } = useGrowingList(shown, filter);
   return (
-    <ul className="relative overflow-hidden rounded-kartu bg-kertas">
+    <ul className="relative overflow-hidden rounded-kartu bg-kertas" onClickCapture={ignoreBlindTap}>
       {visible.map((order) => (
         <HistoryRow
           key={order.id}
           order={order}
+          isGone={isGone(order)}
           isPhone={isPhone}
           isMoneyHidden={isHidden(order)}
           selected={order.id === openedId}

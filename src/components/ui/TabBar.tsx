@@ -50,8 +50,10 @@ export function TabBar<Id extends string>({
       bar.current.scrollLeft += chosen.left + chosen.width / 2 - (left + width / 2);
     };
     show();
-    window.addEventListener('resize', show);
-    return () => window.removeEventListener('resize', show);
+    // The screen has then found its new layout.
+    const showAgain = () => afterNextFrame(show);
+    window.addEventListener('resize', showAgain);
+    return () => window.removeEventListener('resize', showAgain);
   }, [value]);
   useEffect(() => {
     const isNew = usedRow === label && document.activeElement === document.body;

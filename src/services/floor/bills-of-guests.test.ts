@@ -120,8 +120,10 @@ test('guests who were served and moved here before this tablet heard of them are
 
 test('an order for others at the table of seated guests leaves them their deposit', async () => {
   const guests = await seat();
-  expect(await dueOf(await serve(tables[0]!, OTHER_GUESTS))).toBe(0);
-  expect((await reservationOf(guests)).order_id).toBeNull();
+  const others = await serve(tables[0]!, OTHER_GUESTS);
+  expect(await pay(others)).toBe(0);
+  await runBatch(await guestsWhoLeftStatements(query));
+  expect(await reservationOf(guests)).toMatchObject({ status: 'seated', order_id: null });
 });
 
 test('the bill of those who sat there before frees nothing', async () => {

@@ -12,6 +12,8 @@ import type { PriceLevelRecord, PriceMember } from '@/services/order/price/sale-
 import {
   billOfGuestsStatement,
   depositTaken,
+  OTHER_GUESTS,
+  othersServedStatement,
   resolveReservationDeposit,
   type ReservationDeposit,
 } from '@/services/order/ground/deposit';
@@ -97,6 +99,7 @@ export function guestsStatements(
   { deposit: { reservationId } }: NewOrderFacts,
   order: { id: string; tableId: string | null },
 ): BatchStatement[] {
+  if (reservationId === OTHER_GUESTS) return [othersServedStatement(order.tableId)];
   return reservationId ? [billOfGuestsStatement(reservationId, order.id, order.tableId)] : [];
 }
 

@@ -167,13 +167,30 @@ export async function guestsWhoLeftStatements(read: Query): Promise<BatchStateme
   ];
 }
 
-/** Guests stay with their bill when its dishes join another. */
-export function guestsJoinStatement(orderId: string, targetId: string): BatchStatement {
+/** Who has just been served at the table is none of the guests who sit there without a bill. */
+export function othersServedStatement(tableId: string | null): BatchStatement {
   return {
-    statement: `UPDATE dining_reservations SET order_id = ?, updated_at = ?, is_dirty = 1
-      WHERE order_id = ? AND jenis <> 'pesanan'`,
-    values: [targetId, nowIso(), orderId],
+    statement: `UPDATE app_settings SET value = (SELECT MAX(rowid) FROM orders) WHERE key IN (
+      SELECT '${SEATED}' || pesan.id FROM dining_reservations AS pesan WHERE pesan.table_id = ? AND ${SEATED_GUESTS_SQL})`,
+    values: [tableId],
   };
+}
+
+/** Guests stay with their bill when its dishes join another, and so does where they have sat. */
+export function guestsJoinStatements(orderId: string, targetId: string): BatchStatement[] {
+  return [
+    {
+      statement: `UPDATE dining_reservations SET order_id = ?, updated_at = ?, is_dirty = 1
+        WHERE order_id = ? AND jenis <> 'pesanan'`,
+      values: [targetId, nowIso(), orderId],
+    },
+    {
+      statement: `INSERT OR IGNORE INTO meja_lama (order_id, table_id)
+        SELECT ?, table_id FROM orders WHERE id = ? AND table_id <> ''
+        UNION SELECT ?, table_id FROM meja_lama WHERE order_id = ?`,
+      values: [targetId, orderId, targetId, orderId],
+    },
+  ];
 }
 
 /** Guests move with their bill: whoever comes to their old table is another. */

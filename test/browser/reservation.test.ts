@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { WITH_DATABASE } from './app';
+import { SCREENS, WITH_DATABASE } from './app';
 import { addFirstItem, buyerName, openShift } from './business';
 import { openBusiness } from './for-test';
 
@@ -21,13 +21,13 @@ test('guests who are seated after they were served have their deposit on the bil
   await page.getByRole('button', { name: 'Bayar Nanti' }).tap();
   await table.waitFor();
 
+  // Beside the list, whoever is expected is open already. The tablet is turned over the question.
+  await page.setViewportSize(SCREENS.tablet);
   await page.evaluate(() => (location.hash = '/kasir/reservations'));
-  await page
-    .getByRole('button', { name: /Hendra/ })
-    .first()
-    .tap();
   await page.getByRole('button', { name: 'Seat', exact: true }).tap();
-  const question = page.getByRole('alertdialog', { name: /Apakah nota ini milik Hendra \(DP Rp.5\.003\)\?/ });
+  const question = page.getByRole('alertdialog', { name: /Apakah nota ini milik Hendra \(DP.Rp.5\.003\)\?/ });
+  await question.waitFor();
+  await page.setViewportSize(SCREENS.upright);
   await question.getByRole('button', { name: 'Ya, nota mereka' }).tap();
   await question.waitFor({ state: 'detached' });
 

@@ -32,8 +32,6 @@ interface Party {
   usedFor: string | null;
 }
 
-type AskedBill = Omit<Parameters<App['findPossibleGuests']>[0], 'outletId'> & { orderId: string };
-
 interface Counterpart {
   tablet: Tablet;
   counter: Counter;
@@ -274,27 +272,23 @@ class Evening {
     const [party, ...friends] = this.#eaters.get(bill)!;
     if (friends.length > 0 || !party?.hasArrived) return '';
     await app.holdOrder(bill);
-    const [place] = await app.query<{ tableId: string }>(
-      'SELECT table_id AS tableId FROM orders WHERE id = ?',
-      [bill],
-    );
-    await this.#askWhose(counterpart, {
-      orderId: bill,
-      orderType: 'dine_in',
-      tableId: place!.tableId,
-      reservationId: null,
-    });
+    await this.#askWhose(counterpart, bill);
     await app.moveOpenOrder(bill, tableId, counter.owner);
     party.tableId = tableId;
     return `moves ${party.name} with ${bill} to ${tableId}`;
   }
 
-  async #join({ tablet: { app }, counter }: Counterpart): Promise<string> {
+  async #join(counterpart: Counterpart): Promise<string> {
+    const {
+      tablet: { app },
+      counter,
+    } = counterpart;
     const [target, source] = [await this.#anyBill(app), await this.#anyBill(app)];
     if (!target || !source || target === source) return '';
     // A tablet that has never heard of guests can't take them along to the bill of others.
     if (!this.#areInTouch && [...this.#eaters.get(source)!].some(({ booking }) => booking)) return '';
     await app.holdOrder(target);
+    await this.#askWhose(counterpart, source);
     await app.gabungBillSemua(target, [source], counter.owner);
     const all = [...this.#eaters.get(target)!, ...this.#eaters.get(source)!];
     this.#eaters.set(target, new Set(all));
@@ -313,7 +307,7 @@ class Evening {
     const totals = await openCheckout(app, orderId);
     const cart = app.useCartStore.getState();
     const { outlet, owner: userId, shiftId } = counter;
-    await this.#askWhose(counterpart, { ...cart, orderId });
+    await this.#askWhose(counterpart, orderId);
     const { dp: deposit } = await app.readOrderDeposit(orderId);
     const due = Math.max(0, totals.total - deposit);
     const shown = { deposit, tip: 0, tippedId: null, debtor: NOBODY };
@@ -348,11 +342,11 @@ class Evening {
   }
 
   /** Whoever is asked by name knows them. */
-  async #askWhose({ tablet: { app }, counter }: Counterpart, bill: AskedBill): Promise<void> {
-    const guests = await app.findPossibleGuests({ ...bill, outletId: counter.outlet.id });
-    const eaters = [...this.#eaters.get(bill.orderId)!];
+  async #askWhose({ tablet: { app }, counter }: Counterpart, orderId: string): Promise<void> {
+    const guests = await app.findGuestsOfBill(orderId);
+    const eaters = [...this.#eaters.get(orderId)!];
     const theirs = guests.find(({ id }) => eaters.some(({ booking }) => booking === id));
-    if (theirs) await app.giveBillToGuests(theirs.id, bill.orderId, counter.owner);
+    if (theirs) await app.giveBillToGuests(theirs.id, orderId, counter.owner);
   }
 
   #isOpen(orderId: string): boolean {

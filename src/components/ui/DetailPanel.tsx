@@ -1,6 +1,6 @@
 import { Dialog } from '@base-ui/react/dialog';
 import { X } from 'lucide-react';
-import type { ReactNode } from 'react';
+import { useState, type ReactNode } from 'react';
 import { useViewport } from '@/components/use-viewport';
 import { IconButton } from './IconButton';
 import { ToastPlace } from './Toast';
@@ -26,10 +26,12 @@ export function DetailPanel({
   children: ReactNode;
 }) {
   const isBeside = useViewport().isLargeTablet;
+  // Whoever turns the tablet over a question still has to answer that: it may not vanish behind this for screen readers.
+  const [hasOpenedBeside] = useState(isBeside);
   return (
     <Dialog.Root
       open
-      modal={!isBeside}
+      modal={!isBeside && !hasOpenedBeside}
       disablePointerDismissal={isBeside}
       onOpenChange={(open) => !open && onClose()}
     >

@@ -29,5 +29,5 @@ export function canManageReservations(role: string, mayCashiers: boolean): boole
 
 export function whoseBillQuestion(guests: { customer_name: string; deposit_amount: number | null }): string {
   const { customer_name: name, deposit_amount: dp } = guests;
-  return `Apakah nota ini milik ${name}${dp ? ` (DP ${formatRupiah(dp)})` : ''}?`;
+  return `Apakah nota ini milik ${name}${dp ? ` (DP\u00A0${formatRupiah(dp)})` : ''}?`;
 }

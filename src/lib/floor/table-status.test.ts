@@ -11,6 +11,7 @@ import {
   bookedTableQuestion,
   bookedTableText,
   floorTableStatusOf,
+  payingGuestsQuestion,
   seatedGuestWarning,
   tableStateTexts,
   type FloorTableStatus,
@@ -40,6 +41,12 @@ const next = (time: string, grace?: number): PlanTable => ({
 });
 const TAKEN: PlanTable = { ...FREE, status: 'occupied', open_order: { created_at: ago(65) } };
 const HOLD = { jam: '20:15' };
+
+test('others are served only after a question where a guest pays for a first order by phone', () => {
+  const paying = { ...FREE, table_number: '7', status_denah: 'menunggu_bayar' };
+  expect(payingGuestsQuestion(paying)?.message).toContain('Tamu di meja 7 sedang membayar');
+  expect(payingGuestsQuestion({ ...paying, status: 'occupied' })).toBeNull();
+});
 
 describe('the plan shows a table as', () => {
   test.each<[string, PlanTable, typeof HOLD | null, FloorTableStatus]>([

@@ -2,7 +2,7 @@ import type { useQuestion } from '@/components/use-question';
 import { whoseBillQuestion } from '@/lib/floor/reservation';
 import { formatRupiah } from '@/lib/money/money';
 import type { ReservationRow } from '@/services/floor/reservations';
-import type { PossibleGuests } from '@/services/order/ground/deposit';
+import { findGuestsOfBill, type PossibleGuests } from '@/services/order/ground/deposit';
 import { useAppStore } from '@/stores/app.store';
 import { currentUserId } from '@/stores/auth.store';
 
@@ -29,13 +29,12 @@ export async function askWhoseBill(
   return isTheirs;
 }
 
-/** Asks of each whether a saved bill is theirs, until it is somebody's. */
-export async function findWhoseBill(
-  orderId: string,
-  guests: readonly PossibleGuests[],
-  ask: Ask,
-): Promise<void> {
-  for (const one of guests) {
+/**
+ * Booked guests who were served before anybody knew that they sit there would leave their deposit behind as their bill
+ * moves, joins another or is paid. Asks whether it is theirs, one after the other.
+ */
+export async function findWhoseBill(orderId: string, ask: Ask): Promise<void> {
+  for (const one of await findGuestsOfBill(orderId)) {
     if (!(await askWhoseBill({ id: orderId }, one, ask))) continue;
     const { giveBillToGuests } = await import('@/services/floor/reservations');
     return giveBillToGuests(one.id, orderId, currentUserId());
@@ -49,7 +48,8 @@ export async function seatGuests(guests: Guests, tableId: string, ask: Ask): Pro
   let orderId: string | undefined;
   for (const bill of guests.order_id ? [] : await billsOfNobodyAt(tableId, outletId)) {
     const { id, local_order_number: number, customer_name: name, total } = bill;
-    const message = `Di meja ini sudah ada nota ${number}${name ? ` atas nama ${name}` : ''}, ${formatRupiah(total)}.`;
+    // The number stays whole.
+    const message = `Di meja ini sudah ada nota ${number.replaceAll('-', '\u2011')}${name ? ` atas nama ${name}` : ''}, ${formatRupiah(total)}.`;
     if (!(await askWhoseBill({ id, message }, guests, ask))) continue;
     orderId = id;
     break;

@@ -7,7 +7,7 @@ import { readCancellationFacts } from '@/services/accounts/rights/order-approval
 import { adoptOrderForKitchen } from '@/services/kitchen/outside-orders';
 import { changeOrder } from '@/services/order/bill/change-order';
 import { hasDeposit } from '@/services/order/price/money-rules';
-import { guestsJoinStatements } from '@/services/order/ground/deposit';
+import { guestsJoinStatement } from '@/services/order/ground/deposit';
 import { belumLunas, type OrderRow } from '@/services/order/ground/order-row';
 import { assertOrderHeldHere } from '@/services/order/ground/order-holder';
 import { readStoredBill, type StoredBill } from '@/services/order/ground/stored-bill';
@@ -163,7 +163,7 @@ function merge(
         ...Object.fromEntries(AMOUNTS.map((column) => [column, 0])),
       }),
       updateRow('orders', target.order.id, changes),
-      ...guestsJoinStatements(sourceId, target.order.id),
+      guestsJoinStatement(sourceId, target.order.id),
       ...(table ? [refreshTableStatusStatement(table, sourceId)] : []),
     ],
   };

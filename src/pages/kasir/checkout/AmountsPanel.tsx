@@ -12,7 +12,7 @@ import type { useCheckout } from './use-checkout';
 
 /** From the goods to what the guest still has to pay. */
 export function AmountsPanel({
-  checkout: { totals, tariff, money, lostDeposit },
+  checkout: { totals, tariff, money },
 }: {
   checkout: ReturnType<typeof useCheckout>;
 }) {
@@ -20,7 +20,6 @@ export function AmountsPanel({
   const deliveryFee = useCartStore((cart) => cart.deliveryFee);
   const orderDiscount = useCartStore((cart) => cart.orderDiscount);
   if (!totals || !tariff) return null;
-  const left = money.deposit_amount - totals.total;
   return (
     <Panel>
       {isLocked && (
@@ -52,18 +51,6 @@ export function AmountsPanel({
             <MoneyRow key={label} label={label} value={value} plus={value > 0} />
           ))}
         </dl>
-      )}
-      {left > 0 && (
-        <p className="pt-2 text-label text-awas">
-          DP-nya {formatRupiah(money.deposit_amount)}, masih sisa {formatRupiah(left)}. Bila mereka punya
-          pesanan lain, gabungkan dulu ke bill ini.
-        </p>
-      )}
-      {lostDeposit > 0 && (
-        <p className="pt-2 text-label text-awas">
-          DP {formatRupiah(lostDeposit)} tidak berlaku lagi di nota ini: sudah dipakai di nota lain,
-          dikembalikan atau hangus.
-        </p>
       )}
       <div className="mt-3 flex flex-wrap items-baseline justify-between gap-x-2 border-t border-dashed border-garis-kuat pt-3">
         <span className="text-judul font-tebal">TOTAL</span>

@@ -5,6 +5,7 @@ import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
 import { AmountAtFoot } from './AmountAtFoot';
 import { CashEntry } from './CashEntry';
+import { DepositNotice } from './DepositNotice';
 import { DebtorFields } from './DebtorFields';
 import { MethodPicker } from './MethodPicker';
 import type { CheckoutFlow } from './use-checkout-flow';
@@ -24,7 +25,8 @@ export function MoneyPanel({ flow, payButton }: { flow: CheckoutFlow; payButton:
           ref={way.isChosen ? bringIntoView : undefined}
           className="flex flex-col gap-3 empty:hidden"
         >
-          {method === 'cash' && (
+          <DepositNotice checkout={checkout} toPay={toPay} />
+          {method === 'cash' && toPay > 0 && (
             <CashEntry
               checkout={checkout}
               toPay={toPay}

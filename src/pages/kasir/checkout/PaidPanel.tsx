@@ -91,7 +91,7 @@ function AmountsOf({ paid }: { paid: PaidAmounts }) {
   return (
     <>
       <p className="text-label text-tinta-2">
-        {nomorNota ?? 'Nota'} · {paymentMethodLabel(metodeBayar)}
+        {nomorNota ?? 'Nota'} · {dp > 0 && dp >= totalDibayar ? 'DP' : paymentMethodLabel(metodeBayar)}
       </p>
       <p className="flex items-baseline justify-between gap-2">
         <span className="text-label text-tinta-2">{tip > 0 ? 'Total dibayar' : 'Total'}</span>

@@ -19,8 +19,9 @@ export function WhoseBillQuestion() {
   });
   useEffect(() => {
     const askAll = async () => {
-      if (orderId) return findWhoseBill(orderId, guests ?? [], ask);
-      for (const one of guests ?? []) {
+      if (!guests?.length) return;
+      if (orderId) return findWhoseBill(orderId, ask);
+      for (const one of guests) {
         if (!billId || !(await askWhoseBill({ id: billId }, one, ask))) continue;
         return useCartStore.getState().setReservationId(one.id);
       }

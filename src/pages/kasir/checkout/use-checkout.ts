@@ -5,7 +5,7 @@ import { showToast } from '@/components/ui/Toast';
 import { useIsOpen } from '@/components/use-is-open';
 import type { useWithApproval } from '@/components/use-with-approval';
 import { messageOf } from '@/lib/message-of';
-import { cashTenderCheck, memberBase } from '@/lib/money/order-totals';
+import { amountDueWithTip, cashTenderCheck, memberBase } from '@/lib/money/order-totals';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
@@ -62,7 +62,9 @@ export function useCheckout(
     // Nobody has paid a tip that is written up.
     tip_amount: method === 'credit' ? 0 : Number(tip) || 0,
   };
-  const cash = cashTenderCheck(money, tendered === '' ? Number.NaN : Number(tendered));
+  // Where nothing is due, nothing has to be typed.
+  const isTyped = tendered !== '' || amountDueWithTip(money) === 0;
+  const cash = cashTenderCheck(money, isTyped ? Number(tendered) : Number.NaN);
 
   /** Gives the paid order. Otherwise the cashier must do something first, or may try the same payment again. */
   const pay = async (given: PaymentInput): Promise<PaidOrder | 'ulangi' | null> => {

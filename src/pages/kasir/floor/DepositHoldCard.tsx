@@ -21,7 +21,10 @@ export function DepositHoldCard({ hold, state }: { hold: DepositHold; state: Dep
   const place = [hold.table_number && `Meja ${hold.table_number}`, hold.room_name].filter(Boolean).join(', ');
   const guests = hold.jumlah_orang ? `${hold.jumlah_orang} orang` : '';
   return (
-    <section className="grid gap-3 rounded-kartu bg-kertas px-4 py-3 inset-ring-2 inset-ring-dp @4xl:grid-cols-[auto_minmax(0,1fr)_auto] @4xl:items-center @4xl:gap-5">
+    <section
+      // Three answers to a late one leave no room for words beside them.
+      className={`grid gap-3 rounded-kartu bg-kertas px-4 py-3 inset-ring-2 inset-ring-dp @4xl:items-center @4xl:gap-x-5 ${isLate ? '@4xl:grid-cols-[auto_minmax(0,1fr)] @4xl:*:last:col-span-full' : '@4xl:grid-cols-[auto_minmax(0,1fr)_auto]'}`}
+    >
       <div>
         <h2 className="text-label font-tebal text-dp">DP reservasi menunggu dicek</h2>
         <p className="text-uang font-tebal tracking-tight whitespace-nowrap">

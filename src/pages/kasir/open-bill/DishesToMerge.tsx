@@ -5,9 +5,11 @@ import { Button } from '@/components/ui/Button';
 import { ResultLine } from '@/components/ui/ResultLine';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { showToast } from '@/components/ui/Toast';
+import { useQuestion } from '@/components/use-question';
 import { useTask } from '@/components/use-task';
 import { billDisplayName } from '@/lib/order/bill-search';
 import type { OpenBillCard } from '@/lib/order/open-bill';
+import { findWhoseBill } from '@/pages/kasir/seat-guests';
 import { ItemPickList, type PickedQuantities } from '@/pages/kasir/ItemPickList';
 import type { BillMergeChoice } from '@/services/bills/merge-bills';
 import { chooseFromBill, type DishesOfBill } from './choose-from-bill';
@@ -37,6 +39,7 @@ export function DishesToMerge({
   const [prepared, setPrepared] = useState<DishesOfBill | null>(null);
   const [picked, setPicked] = useState<PickedQuantities>(new Map());
   const { run, busy, error } = useTask((task: () => Promise<void>) => task());
+  const { ask, question } = useQuestion();
   const from = billDisplayName(source);
 
   const choose = (chosen: Way) => {
@@ -55,8 +58,9 @@ export function DishesToMerge({
   const join = () =>
     run(async () => {
       const pilihan = [...picked].map(([id, jumlah]) => ({ id, jumlah }));
-      await merge({ kartu: source, cara: way, asalId: prepared?.orderId ?? null, pilihan }, currentUserId());
       const isWhole = way === 'semua' || lines.every(({ id, quantity }) => picked.get(id) === quantity);
+      if (isWhole) for (const id of source.orderIds) await findWhoseBill(id, ask);
+      await merge({ kartu: source, cara: way, asalId: prepared?.orderId ?? null, pilihan }, currentUserId());
       showToast(
         isWhole ? `Bill ${from} masuk ke ${to}.` : `${picked.size} menu dari ${from} masuk ke ${to}.`,
       );
@@ -104,6 +108,7 @@ export function DishesToMerge({
           ]}
         />
         <ResultLine error={error} />
+        {question}
         {way === 'semua' ? (
           <p>{words.semua}</p>
         ) : prepared ? (

@@ -14,7 +14,6 @@ import { moveOpenOrder, tableOfOrderQuery } from '@/services/floor/tables.servic
 import { useFloorStatus } from '@/pages/kasir/floor/use-floor-status';
 import { RoomTables } from '@/pages/kasir/RoomTables';
 import { findWhoseBill } from '@/pages/kasir/seat-guests';
-import { findPossibleGuests } from '@/services/order/ground/deposit';
 import { useAppStore } from '@/stores/app.store';
 import { currentUserId } from '@/stores/auth.store';
 
@@ -35,9 +34,7 @@ export function MoveBillTableDialog({
   const [chosen, setChosen] = useState<FloorTable | null>(null);
   const { ask, question } = useQuestion();
   const move = async () => {
-    // Booked guests who were served before anybody knew that they sit there would leave their deposit behind.
-    const place = { orderType: 'dine_in', tableId: here ?? null, outletId, reservationId: null } as const;
-    await findWhoseBill(orderId, await findPossibleGuests({ ...place, orderId }), ask);
+    await findWhoseBill(orderId, ask);
     await moveOpenOrder(orderId, chosen!.id, currentUserId());
   };
   const moving = useSave(move, {

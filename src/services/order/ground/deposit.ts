@@ -176,21 +176,13 @@ export function othersServedStatement(tableId: string | null): BatchStatement {
   };
 }
 
-/** Guests stay with their bill when its dishes join another, and so does where they have sat. */
-export function guestsJoinStatements(orderId: string, targetId: string): BatchStatement[] {
-  return [
-    {
-      statement: `UPDATE dining_reservations SET order_id = ?, updated_at = ?, is_dirty = 1
-        WHERE order_id = ? AND jenis <> 'pesanan'`,
-      values: [targetId, nowIso(), orderId],
-    },
-    {
-      statement: `INSERT OR IGNORE INTO meja_lama (order_id, table_id)
-        SELECT ?, table_id FROM orders WHERE id = ? AND table_id <> ''
-        UNION SELECT ?, table_id FROM meja_lama WHERE order_id = ?`,
-      values: [targetId, orderId, targetId, orderId],
-    },
-  ];
+/** Guests stay with their bill when its dishes join another. */
+export function guestsJoinStatement(orderId: string, targetId: string): BatchStatement {
+  return {
+    statement: `UPDATE dining_reservations SET order_id = ?, updated_at = ?, is_dirty = 1
+      WHERE order_id = ? AND jenis <> 'pesanan'`,
+    values: [targetId, nowIso(), orderId],
+  };
 }
 
 /** Guests move with their bill: whoever comes to their old table is another. */
@@ -241,6 +233,15 @@ export async function findPossibleGuests(
   );
 }
 
+/** The same for a saved bill, where it stands now. */
+export async function findGuestsOfBill(orderId: string): Promise<PossibleGuests[]> {
+  const [bill] = await query<Omit<DepositRequest, 'reservationId'>>(
+    `SELECT order_type AS orderType, table_id AS tableId, outlet_id AS outletId FROM orders WHERE id = ?`,
+    [orderId],
+  );
+  return bill ? findPossibleGuests({ ...bill, orderId, reservationId: null }) : [];
+}
+
 /** So long after midnight, guests of the evening before still sit there. */
 const NIGHT_MS = 6 * 60 * 60_000;
 
@@ -259,8 +260,7 @@ async function seatedGuests(
   if (orderType !== 'dine_in' || !tableId) return null;
   const seated = await read<{ id: string }>(
     `SELECT pesan.id FROM ${GUESTS_SQL} AND pesan.table_id = ? AND pesan.status = 'seated' AND ${NEVER_BILLED_SQL}
-       AND NOT EXISTS (SELECT 1 FROM orders AS nota WHERE nota.table_id = pesan.table_id AND nota.${UNPAID_STATUS_SQL}
-         AND nota.reservation_id IS NULL AND NOT EXISTS (SELECT 1 FROM dining_reservations WHERE order_id = nota.id))
+       AND NOT EXISTS (SELECT 1 FROM orders AS nota WHERE nota.table_id = pesan.table_id AND nota.${UNPAID_STATUS_SQL})
      LIMIT 2`,
     [...ofTonight(outletId), tableId],
   );

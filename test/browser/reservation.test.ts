@@ -28,6 +28,8 @@ test('guests who are seated after they were served have their deposit on the bil
   const question = page.getByRole('alertdialog', { name: /Apakah nota ini milik Hendra \(DP.Rp.5\.003\)\?/ });
   await question.waitFor();
   await page.setViewportSize(SCREENS.upright);
+  // The guests' panel now covers the list.
+  await expect.poll(() => page.locator('.bg-tirai').count()).toBe(2);
   await question.getByRole('button', { name: 'Ya, nota mereka' }).tap();
   await question.waitFor({ state: 'detached' });
 

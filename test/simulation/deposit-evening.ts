@@ -271,6 +271,9 @@ class Evening {
     if (!tableId || !bill) return '';
     const [party, ...friends] = this.#eaters.get(bill)!;
     if (friends.length > 0 || !party?.hasArrived) return '';
+    // Nobody sees later where the guests had ordered by phone, nor whether that was before they were seated.
+    const isPublic = this.business.sync.records.find('orders', bill)?.data.asal_publik;
+    if (party.booking && isPublic && !this.#areInTouch) return '';
     await app.holdOrder(bill);
     await this.#askWhose(counterpart, bill);
     await app.moveOpenOrder(bill, tableId, counter.owner);
@@ -335,7 +338,7 @@ class Evening {
       this.faults.push(`${orderId} was paid with a deposit of ${deposit}, and its guests had paid ${before}`);
     }
     for (const party of eaters) {
-      if (deposit > 0 && party.dp > 0) party.usedFor = orderId;
+      if (deposit > 0 && [party.dp, sumOf(eaters)].includes(deposit)) party.usedFor = orderId;
       if (!owing.includes(party)) party.state = 'gone';
     }
     return `takes ${due} for ${orderId}, less ${deposit}`;

@@ -48,6 +48,7 @@ export async function prepareStart(program: Program): Promise<SharedStart> {
     INSERT INTO delivery_partners (id, outlet_id, name, commission_pct) SELECT 'mitra', id, 'Antar', 20 FROM outlets;
     UPDATE app_settings SET value = '1' WHERE key = 'feature_recipe_enabled';
     INSERT INTO vouchers (id, code, max_uses, promotion_id) SELECT 'voucher', 'HEMAT', 1000, id FROM promotions LIMIT 1;
+    INSERT INTO vouchers (id, code, max_uses, promotion_id) SELECT 'sekali', 'SEKALI', 1, id FROM promotions LIMIT 1;
     INSERT INTO loyalty_programs (id, outlet_id, points_per_rupiah, created_at, updated_at)
       SELECT 'program', id, 0.001, '', '' FROM outlets;
     INSERT INTO loyalty_tiers (id, outlet_id, tier_order, name, min_points, created_at, updated_at)

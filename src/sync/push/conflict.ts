@@ -1,9 +1,9 @@
 import type { BatchStatement } from '@/db/database';
 import { nowIso } from '@/lib/time';
 import type { PulledColumns } from '@/sync/pulled-columns';
-import { partsThatHold, timeAfter } from '@/sync/rows/join-row';
+import { partsThatHold, timeAfter, toldAnew } from '@/sync/rows/join-row';
 import { columnsOf, DECISION_COLUMNS } from '@/sync/rows/row-parts';
-import { contentStatement, withContent, type ToldRow } from '@/sync/rows/told-rows';
+import { contentStatement, type ToldRow } from '@/sync/rows/told-rows';
 import { sqlValueOf } from '@/sync/server-values';
 import { keyColumnOf } from '@/sync/synced-tables';
 import { forgetRejectionStatement } from './refusals';
@@ -35,9 +35,11 @@ export function applyPushConflict(
       },
     ];
   }
+  const theirs = { ...data, ...copy };
+  const parts = told ? partsThatHold(told, data, theirs) : [];
   const held = new Set([
     ...(table === 'dining_reservations' ? unknownDeposit(data, copy) : []),
-    ...(told ? partsThatHold(told, data, { ...data, ...copy }).flat() : []),
+    ...parts.flat(),
   ]);
   const isNews = held.size > 0;
   const written: Record<string, unknown> = {
@@ -50,7 +52,7 @@ export function applyPushConflict(
       columns.get(table)?.has(column) && column !== 'id' && column !== key && !SYNC_COLUMNS.includes(column),
   );
   return [
-    ...(told ? [contentStatement(withContent(told, { ...data, ...copy }), version)] : []),
+    ...(told ? [contentStatement(toldAnew(told, data, theirs, parts), version)] : []),
     {
       statement: `UPDATE ${table} SET ${known.map((column) => `${column} = ?, `).join('')}is_dirty = ${isNews ? 1 : 0}, synced_at = ?
         WHERE ${key} = ? AND COALESCE(versi_lokal, 0) = ?`,

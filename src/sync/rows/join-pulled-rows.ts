@@ -6,13 +6,12 @@ import { useKitchenPrintStore } from '@/stores/kitchen-print.store';
 import { crossedNoticeStatements, withoutTold, type Crossed } from '@/sync/crossed-notices';
 import type { PulledRow, PulledTables } from '@/sync/pull/statement';
 import { sqlValueOf } from '@/sync/server-values';
-import { partsThatHold, timeAfter } from './join-row';
+import { partsThatHold, timeAfter, toldAnew } from './join-row';
 import { columnsOf, isSamePart, partsOf } from './row-parts';
 import {
   forgetRowStatement,
   readToldRows,
   rememberRowStatements,
-  withContent,
   withTaken,
   type ToldRow,
 } from './told-rows';
@@ -80,7 +79,7 @@ function join(told: ToldRow, { here, mine, theirs, notices }: Versions): Checked
     obstacles: [changedSince(told, here)],
     statements: [
       ...changeStatements(told, here, changes),
-      ...rememberRowStatements(withContent(withTaken(told, taken, mine), theirs)),
+      ...rememberRowStatements(toldAnew(withTaken(told, taken, mine), mine, theirs, held)),
       ...notices.flatMap(crossedNoticeStatements),
     ],
     result: notices,

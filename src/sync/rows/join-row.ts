@@ -1,7 +1,7 @@
 import { textOf } from '@/lib/parse-object';
 import type { PulledRow } from '@/sync/pull/statement';
-import { isSamePart, partsOf, type Part } from './row-parts';
-import type { ToldRow } from './told-rows';
+import { columnsOf, isSamePart, partsOf, type Part } from './row-parts';
+import { withContent, type ToldRow } from './told-rows';
 
 /** A run may send what was changed so long before. */
 const RUN_MS = 20_000;
@@ -18,6 +18,15 @@ export function partsThatHold(told: ToldRow, mine: PulledRow, theirs: PulledRow)
     if (isSamePart(part, mine, told.isi)) return isUnaware(part, told, theirs);
     return isLater || isSamePart(part, theirs, told.isi);
   });
+}
+
+/**
+ * What the server says of the row from now on. A value that was changed here, too, isn't one from before this change:
+ * two tablets would answer each other without end.
+ */
+export function toldAnew(told: ToldRow, mine: PulledRow, theirs: PulledRow, held: readonly Part[]): ToldRow {
+  const ownChanges = held.filter((part) => !isSamePart(part, mine, told.isi));
+  return withContent(told, { ...theirs, ...columnsOf(ownChanges.flat(), told.isi) });
 }
 
 /**

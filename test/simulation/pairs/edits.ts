@@ -48,6 +48,21 @@ export const EDITS: Readonly<Record<string, Matter>> = {
     look: 'SELECT deposit_amount, deposit_method, notes FROM dining_reservations WHERE id = ?',
     right: [40_000, 'cash', 'Kursi bayi'],
   },
+  'a customer gets one name, and another': {
+    ...ofCustomer(changeCustomer({ name: 'Bu Tini' }), changeCustomer({ name: 'Bu Wati' })),
+    look: 'SELECT name FROM customers WHERE id = ?',
+    right: 'the same on both',
+  },
+  'a member gets one name, and another': {
+    ...ofMember(changeMember({ name: 'Bu Tini' }), changeMember({ name: 'Bu Wati' })),
+    look: 'SELECT name FROM loyalty_members WHERE id = ?',
+    right: 'the same on both',
+  },
+  'guests are seated, and called off': {
+    ...ofGuests(setStatus('seated'), setStatus('cancelled')),
+    look: 'SELECT status FROM dining_reservations WHERE id = ?',
+    right: 'the same on both',
+  },
 };
 
 function ofCustomer(...acts: [Act, Act]): Pick<Matter, 'begin' | 'acts'> {

@@ -62,11 +62,11 @@ export async function playMatter(stage: Stage, seed: number): Promise<PairReport
   };
 
   const findFaults = async (about: string, known: readonly string[]): Promise<string[]> => {
-    const seen = tablets.flatMap(({ database }, index) => {
-      const found = JSON.stringify(database.selectArray(matter.look, [about]));
-      const right = JSON.stringify(matter.right);
-      return found === right ? [] : [`K${index + 1} has ${found}, and ${right} is right`];
-    });
+    const found = tablets.map(({ database }) => JSON.stringify(database.selectArray(matter.look, [about])));
+    const right = matter.right === 'the same on both' ? found[0]! : JSON.stringify(matter.right);
+    const seen = found.flatMap((row, index) =>
+      row === right ? [] : [`K${index + 1} has ${row}, and ${right} is right`],
+    );
     const faults = [...known, ...seen];
     const notices = await Promise.all(
       tablets.map(async ({ app }) => (await app.listKeptNotices()).map(({ pesan }) => pesan)),

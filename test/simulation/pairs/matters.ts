@@ -15,7 +15,7 @@ export interface Matter {
   begin: (person: Omit<Person, 'about' | 'otherShiftId'>) => Promise<string>;
   acts: readonly [(person: Person) => Promise<unknown>, (person: Person) => Promise<unknown>];
   /** What must be so once everybody has heard of everything, in this order of columns. */
-  right: readonly unknown[];
+  right: readonly unknown[] | 'the same on both';
   look: string;
   /** Two taps within one upload both hear yes: then somebody is told. */
   isTold?: true;
@@ -96,6 +96,20 @@ export const MATTERS: Readonly<Record<string, Matter>> = {
     right: ['cancelled'],
     isTold: true,
     isForOne: true,
+  },
+  'a deposit is given back, and its guests are seated': {
+    begin: ({ app, counter }) => app.reserveTable(counter),
+    acts: [giveDepositBack, seat],
+    look: `SELECT (status = 'cancelled') = EXISTS (SELECT 1 FROM cash_mutations WHERE jenis = 'dp_kembali')
+      FROM dining_reservations WHERE id = ?`,
+    right: [1],
+  },
+  'a voucher for one use is used on both': {
+    begin: async () => 'sekali',
+    acts: [sellWithVoucher, sellWithVoucher],
+    look: 'SELECT COUNT(*) FROM voucher_usages WHERE voucher_id = ?',
+    right: [1],
+    isTold: true,
   },
   'a birthday discount is given on both': {
     begin: async () => 'anggota-1',
@@ -193,6 +207,18 @@ async function giveDepositBack({ app, counter: { owner: userId }, about: reserva
     nasib: 'dikembalikan',
     alasan: 'Hujan',
   });
+}
+
+async function seat({ app, counter, about }: Person) {
+  await app.setReservationStatus(about, 'seated', counter.owner);
+}
+
+async function sellWithVoucher({ app, counter, about: voucher_id }: Person) {
+  const voucher = { source: 'voucher', voucher_id, promotion_id: null, approved_by: null } as const;
+  const value = { value_type: 'nominal', value: 1000, amount: 1000, label: 'Voucher' } as const;
+  await app.saveOrder(
+    app.cashSale(counter, await app.cartOf(2), { orderDiscount: { ...voucher, ...value } }),
+  );
 }
 
 async function sellOnBirthday({ app, counter, about: loyaltyMemberId }: Person) {

@@ -565,6 +565,20 @@ test('a deposit that is taken here joins what another tablet has changed of the 
   expect(stored).toMatchObject([{ ...both, is_dirty: 0 }]);
 });
 
+test('what another tablet has changed of a guest stays, though the server couldn’t tell of it first', async () => {
+  const { records } = server.business.sync;
+  const { owner: userId, outlet } = counter;
+  const guest = { outletId: outlet.id, userId };
+  const id = await saveCustomer({ ...guest, id: null, name: 'Budi' });
+  await sync(2);
+  records.change('customers', id, { address: 'Jl. Melati' });
+  await saveCustomer({ ...guest, id, phone: '0812' });
+  void server.disturb('/api/v1/mobile/sync/pull', { status: 500 });
+  await syncNow(true);
+  await sync(2);
+  expect(records.find('customers', id)?.data).toMatchObject({ address: 'Jl. Melati', phone: '0812' });
+});
+
 test('a deposit that was paid back stays so, and who has served its dishes since hears what is missing', async () => {
   const { records } = server.business.sync;
   const { owner: userId } = counter;

@@ -207,7 +207,7 @@ async function runSteps(run: Run, outletId: string, onProgress: SyncProgress): P
   await ignoringFailure(rapikanAkunBawaan(sesiKini));
   // Whoever was switched off on the dashboard is out, whatever becomes of the sending.
   await ignoringFailure(useAuthStore.getState().segarkanSesi());
-  const push = await pushChanges(outletId, onProgress).catch((error: unknown): PushOutcome => ({
+  const push = await pushChanges(outletId, onProgress, pull.success).catch((error: unknown): PushOutcome => ({
     success: false,
     recordsPushed: 0,
     conflictCount: 0,

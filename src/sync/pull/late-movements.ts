@@ -16,11 +16,12 @@ const ON_THE_WAY_MS = 3 * 60_000;
 
 const COLUMNS = ['id', 'lawan_id', 'material_id', 'outlet_id', 'quantity', 'created_at'];
 
-/** What this tablet had counted already when it heard of it. */
-const COUNTED_BEFORE = `SELECT ${COLUMNS.map((column, at) => `json_extract(value, '$[${at}]') AS ${column}`).join(', ')}
+/** The movements that have come, each with the id of the one that takes it back. */
+const PULLED = `SELECT ${COLUMNS.map((column, at) => `json_extract(value, '$[${at}]') AS ${column}`).join(', ')}
   FROM json_each(?1)`;
+/** What this tablet had counted already when it heard of it. */
 const LATE = `(SELECT gerak.*, hitungan.outlet_id AS tempat, hitungan.pada, hitungan.oleh
-  FROM (${COUNTED_BEFORE}) AS gerak JOIN hitungan_stok AS hitungan ON hitungan.material_id = gerak.material_id
+  FROM (${PULLED}) AS gerak JOIN hitungan_stok AS hitungan ON hitungan.material_id = gerak.material_id
     AND hitungan.outlet_id = COALESCE(gerak.outlet_id, hitungan.outlet_id)
   WHERE gerak.created_at < hitungan.pada AND hitungan.pada > ?2
     AND NOT EXISTS (SELECT 1 FROM stock_mutations WHERE id IN (gerak.id, gerak.lawan_id)))`;

@@ -11,6 +11,9 @@ export class PushPlace {
   readonly #reached = new Map<TableName, number>();
   #mayHoldMore = true;
 
+  /** Without the server's news, what others have changed of a row would go back to what it was. */
+  constructor(readonly hasNews = true) {}
+
   get isAtEnd(): boolean {
     return !this.#mayHoldMore;
   }

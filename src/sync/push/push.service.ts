@@ -41,7 +41,11 @@ export interface PushOutcome {
 }
 
 /** Sends what the central server doesn't have yet, portion by portion, and notes what it says to each row. */
-export async function pushChanges(outletId: string, onProgress?: SyncProgress): Promise<PushOutcome> {
+export async function pushChanges(
+  outletId: string,
+  onProgress?: SyncProgress,
+  hasNews = true,
+): Promise<PushOutcome> {
   const outcome: PushOutcome = { success: true, recordsPushed: 0, conflictCount: 0 };
   if (!(await isRegistered())) {
     console.info('[sync] sync_server_ready=0 — skipping push');
@@ -49,7 +53,7 @@ export async function pushChanges(outletId: string, onProgress?: SyncProgress): 
   }
   if (!(await getTokenPerangkat(query))) throw new Error(PESAN_BELUM_TERDAFTAR);
   const epoch = await readDataEpoch(query);
-  const place = new PushPlace();
+  const place = new PushPlace(hasNews);
   let records = await collectPushRecords(outletId, place);
   onProgress?.('collect', 'Data lokal siap dikirim', records.length);
   if (records.length === 0 && place.isAtEnd) {

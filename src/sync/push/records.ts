@@ -38,9 +38,11 @@ export async function collectPushRecords(outletId: string, place = new PushPlace
   const wanted = (table: OwnTable, condition = 'TRUE', values: SqlValue[] = []) =>
     own(table, `${condition} AND NOT ${isGivenUp(table, 'baris', keyColumnOf(table))}`, values);
   const ofOutlet = [outletId];
+  const shared = (table: OwnTable) =>
+    own(table, `baris.outlet_id = ? AND ${place.hasNews ? 'TRUE' : IS_UNKNOWN_ELSEWHERE}`, ofOutlet);
   const hasSentOrder = `NOT ${isOfGivenUpOrder('baris')}`;
 
-  const reservations = await own('dining_reservations', 'baris.outlet_id = ?', ofOutlet);
+  const reservations = await shared('dining_reservations');
   const preordered = await own(
     'reservasi_barang',
     'baris.reservation_id IN (SELECT id FROM dining_reservations WHERE outlet_id = ?)',
@@ -91,8 +93,8 @@ export async function collectPushRecords(outletId: string, place = new PushPlace
     ...recordsOf('purchase_orders', purchases),
     ...recordsOf('production_items', await belongingTo('production_items', 'production_id', productions)),
     ...recordsOf('stock_transfer_items', await belongingTo('stock_transfer_items', 'transfer_id', transfers)),
-    ...recordsOf('loyalty_members', await own('loyalty_members', 'baris.outlet_id = ?', ofOutlet)),
-    ...recordsOf('customers', await own('customers', 'baris.outlet_id = ?', ofOutlet)),
+    ...recordsOf('loyalty_members', await shared('loyalty_members')),
+    ...recordsOf('customers', await shared('customers')),
     ...recordsOf('loyalty_point_logs', await own('loyalty_point_logs', hasSentOrder)),
     ...recordsOf('loyalty_birthday_claims', await own('loyalty_birthday_claims', hasSentOrder)),
     ...recordsOf(
@@ -137,6 +139,9 @@ export async function collectPushRecords(outletId: string, place = new PushPlace
   await withdrawUncertainReleases(allowed);
   return allowed;
 }
+
+/** Nobody else can have changed it. */
+const IS_UNKNOWN_ELSEWHERE = 'NOT EXISTS (SELECT 1 FROM baris_pusat WHERE baris_id = baris.id)';
 
 /** The reversal of a production is the server's; purchases, opening stock and productions wait for their parents. */
 const MOVES_BY_ITSELF = `baris.type <> 'production_void'

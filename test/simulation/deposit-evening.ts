@@ -305,7 +305,8 @@ class Evening {
     if (!orderId) return '';
     await app.holdOrder(orderId);
     const isKnown = this.#areInTouch;
-    if (isKnown) await this.#meet();
+    // What one sends, the other hears in the next round.
+    if (isKnown) for (const _ of [1, 2]) await this.#meet();
     const eaters = [...this.#eaters.get(orderId)!];
     const totals = await openCheckout(app, orderId);
     const cart = app.useCartStore.getState();

@@ -147,7 +147,9 @@ function menuOf(
   const item = (id: BillAction, label: string) => ({ id, label, onSelect: () => act(id) });
   // The guests have it on their phones.
   const isOnPhones = card.kode !== null && !card.adaNotaKasir;
-  const isSingle = card.orderIds.length === 1 && (!card.kode || card.jumlahSemua === 0);
+  // What the players of a game eat isn't called off with the game.
+  const isOne = card.orderIds.length === 1 || !card.arenaSesiId;
+  const isCancellable = isOne && (!card.kode || card.jumlahSemua === 0);
   return [
     [
       ...(card.jumlahMenu > 0 ? [item('lihat', isOpen ? 'Tutup daftar pesanan' : 'Lihat pesanan')] : []),
@@ -159,7 +161,7 @@ function menuOf(
       ...(card.meja.length > 0 || card.arenaSesiId ? [item('pindah', 'Pindah meja…')] : []),
       item('gabung', 'Gabung ke bill lain…'),
     ],
-    isSingle
+    isCancellable
       ? [
           {
             ...item('batal', 'Batalkan'),

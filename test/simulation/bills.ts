@@ -110,14 +110,11 @@ export async function cook(cashier: Cashier): Promise<string> {
 export async function rejectDish(cashier: Cashier): Promise<string> {
   const { app } = cashier.tablet;
   const line = cashier.one(await orderedDishes(cashier));
-  if (!line) return 'nothing to reject';
+  // Of what is made already, nobody could say how much is refused.
+  if (!line || line.jumlah_dibuat > 0) return 'nothing to reject';
   await app.holdOrder(line.order_id);
   const { userId, approvedBy } = cashier.undoing(line.order_id);
-  // What is made already isn't refused.
-  const refused = { id: line.id, quantity: line.quantity - line.jumlah_dibuat };
-  await cashier.dishes.callOff([refused], () =>
-    app.tolakBarang(line.id, 'Menu habis', { userId, approvedBy }),
-  );
+  await cashier.dishes.callOff([line], () => app.tolakBarang(line.id, 'Menu habis', { userId, approvedBy }));
   return `rejected ${line.id} of ${line.order_id}`;
 }
 

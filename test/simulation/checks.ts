@@ -150,7 +150,8 @@ function strayDishes(
   const lines = sync.records.rows('order_items').flatMap(({ id, order_id, quantity, cancelled }) => {
     const order = orders.get(order_id);
     const isLive = !cancelled && order && order.status !== 'cancelled';
-    return isLive ? [{ id: textOf(id), quantity: Number(quantity), isPaid: isSettled(order) }] : [];
+    const row = { id: textOf(id), orderId: textOf(order_id), quantity: Number(quantity) };
+    return isLive ? [{ ...row, isPaid: isSettled(order) }] : [];
   });
   const notices = counters
     .flatMap(({ tablet }) =>
@@ -166,10 +167,9 @@ function strayDishes(
   );
   return dishes.faults(
     lines,
-    ({ name, orderId }, family) =>
-      decided.has(orderId) ||
+    ({ name, orders }, family) =>
+      orders.some((id) => decided.has(id) || counters.some(({ tablet }) => isListed(tablet.database, id))) ||
       undecided.has(family) ||
-      counters.some(({ tablet }) => isListed(tablet.database, orderId)) ||
       notices.includes(name),
   );
 }

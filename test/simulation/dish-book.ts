@@ -19,6 +19,8 @@ export interface Portions {
   quantity: number;
 }
 
+const NOWHERE = { all: 0, paid: 0, on: [] as string[] };
+
 /** What was ordered, called off and paid, as anybody would remember who stood beside all tablets. */
 export class DishBook {
   readonly #ordered = new Map<string, Ordered>();
@@ -48,21 +50,26 @@ export class DishBook {
 
   /** Dishes of which there is another number than people would say, or that were paid and stand on no paid bill. */
   faults(
-    lines: readonly (Portions & { isPaid: boolean })[],
-    isExcused: (dish: Pick<Ordered, 'name' | 'orderId'>, family: string) => boolean,
+    lines: readonly (Portions & { orderId: string; isPaid: boolean })[],
+    isExcused: (dish: { name: string; orders: string[] }, family: string) => boolean,
   ): string[] {
-    const found = new Map<string, { all: number; paid: number }>();
-    for (const { id, quantity, isPaid } of lines) {
-      const { all, paid } = found.get(familyOf(id)) ?? { all: 0, paid: 0 };
-      found.set(familyOf(id), { all: all + quantity, paid: paid + (isPaid ? quantity : 0) });
+    const found = new Map<string, { all: number; paid: number; on: string[] }>();
+    for (const { id, quantity, orderId, isPaid } of lines) {
+      const { all, paid, on } = found.get(familyOf(id)) ?? NOWHERE;
+      found.set(familyOf(id), {
+        all: all + quantity,
+        paid: paid + (isPaid ? quantity : 0),
+        on: [...on, orderId],
+      });
     }
     return [...this.#ordered].flatMap(([family, { name, orderId, portions, calledOff, paid, isUnsure }]) => {
-      if (isUnsure || isExcused({ name, orderId }, family)) return [];
-      const there = found.get(family) ?? { all: 0, paid: 0 };
+      const there = found.get(family) ?? NOWHERE;
+      if (isUnsure || isExcused({ name, orders: [orderId, ...there.on] }, family)) return [];
       const due = portions - calledOff;
       const which = `${name} of ${orderId} (${family})`;
+      const where = there.on.length > 0 ? `on ${there.on.join(' ')}` : 'nowhere';
       return [
-        ...(there.all === due ? [] : [`${there.all} ${which} stand on bills, and ${due} were ordered`]),
+        ...(there.all === due ? [] : [`${there.all} ${which} stand ${where}, and ${due} were ordered`]),
         ...(there.paid >= paid ? [] : [`${paid} ${which} were paid, and ${there.paid} stand on paid bills`]),
       ];
     });

@@ -1,4 +1,5 @@
 import { query, runBatch, type BatchStatement } from '@/db/database';
+import { nowIso } from '@/lib/time';
 import { deleteSettingStatement, settingUpsertStatement } from '@/db/settings';
 
 /** Something that staff have to read, also where the app ends before they do. */
@@ -12,6 +13,14 @@ const PREFIX = 'kabar:';
 
 export function noticeStatement(notice: KeptNotice): BatchStatement {
   return settingUpsertStatement(PREFIX + notice.orderId, JSON.stringify(notice));
+}
+
+/** For what is looked at again and again, and may be told in parts later. */
+export function firstNoticeStatement(notice: KeptNotice): BatchStatement {
+  return {
+    statement: 'INSERT OR IGNORE INTO app_settings (key, value, updated_at) VALUES (?, ?, ?)',
+    values: [PREFIX + notice.orderId, JSON.stringify(notice), nowIso()],
+  };
 }
 
 export async function listKeptNotices(): Promise<KeptNotice[]> {

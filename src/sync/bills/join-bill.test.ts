@@ -103,6 +103,16 @@ test.each<[string, here: BillCopy, there: BillCopy, dishes: string[], order: Pul
   expect(joined.order).toMatchObject(order);
 });
 
+test('what is open again for a new dish stays so while the server still has it as called off', () => {
+  const server = copy(gone, dish(RICE), dish(TEA));
+  const told = { isi: factsOf(server), ubahan: {} };
+  const local = copy({ is_dirty: 1 }, dish(RICE, off), dish(TEA, off), added);
+  expect(joinBill({ local, server, told, released: new Set() }).order).toMatchObject({
+    status: 'open',
+    void_reason: null,
+  });
+});
+
 test('a copy that was sent before its tablet could know of a change undoes nothing; a later wish counts', () => {
   const local = copy({ table_id: 'T2' }, dish(RICE));
   const told = afterSending({ isi: factsOf(copy({}, dish(RICE))), ubahan: {} }, factsOf(local), EARLY);

@@ -204,7 +204,7 @@ function withStatus(joined: BillCopy, versions: BillVersions, choose: Choice): B
     return { ...joined, order: { ...joined.order, ...endOf(order) } };
   }
   const gone = goneVersion(versions, choose);
-  if (!gone) return joined;
+  if (!gone) return hasNewDishes(joined, versions) ? { ...joined, order: opened(joined.order) } : joined;
   const live = new Set(gone.lines.filter((line) => !isCalledOff(line)).map(({ id }) => id));
   const seen = new Set(gone.lines.map(({ id }) => familyOf(textOf(id))));
   // Whatever was moved is marked so.
@@ -225,7 +225,7 @@ function withStatus(joined: BillCopy, versions: BillVersions, choose: Choice): B
   }
   return {
     ...joined,
-    order: { ...joined.order, status: 'open', void_reason: null, voided_by: null, voided_at: null },
+    order: opened(joined.order),
     lines: joined.lines.map((line) =>
       isDue(line) || (isCalledOff(line) && !(live.has(line.id) && isMoved(line)))
         ? line
@@ -233,6 +233,21 @@ function withStatus(joined: BillCopy, versions: BillVersions, choose: Choice): B
     ),
   };
 }
+
+/** The bill had to be opened again here, for dishes that the server hasn't heard of. */
+function hasNewDishes({ lines }: BillCopy, { server }: BillVersions): boolean {
+  if (isUnpaid(server.order)) return false;
+  const known = new Set(server.lines.map(({ id }) => familyOf(textOf(id))));
+  return lines.some((line) => !isCalledOff(line) && !known.has(familyOf(textOf(line.id))));
+}
+
+export const opened = (order: PulledRow): PulledRow => ({
+  ...order,
+  status: 'open',
+  void_reason: null,
+  voided_by: null,
+  voided_at: null,
+});
 
 const endOf = (order: PulledRow) => Object.fromEntries(CANCELLATION.map((column) => [column, order[column]]));
 

@@ -3,7 +3,7 @@ import { writeChecked } from '@/db/checked-change';
 import { familyOf } from '@/lib/derived-id';
 import { technicalTextOf } from '@/lib/message-of';
 import { textOf } from '@/lib/parse-object';
-import { noticeStatement } from '@/services/kitchen/kept-notices';
+import { firstNoticeStatement } from '@/services/kitchen/kept-notices';
 import { useKitchenPrintStore } from '@/stores/kitchen-print.store';
 import type { PulledTables } from '@/sync/pull/statement';
 import type { PulledColumns } from '@/sync/pulled-columns';
@@ -14,6 +14,7 @@ import { countOrdered, forgetOrderedStatement, type PulledBills } from './pulled
 import { rememberBillStatement } from './told-bills';
 import type { BillChange, BillsHere } from './bill-change';
 import type { Portion } from './portions';
+import { callOffAgain, leftOutStatements, readLeftOutDishes } from './left-out-dishes';
 import { readFacts } from './read-bills';
 import { settlePortions } from './settle-portions';
 import { moveStrayDiscounts, lostDiscounts } from './stray-discounts';
@@ -45,12 +46,15 @@ export async function joinPulledBills(
 }
 
 async function join(
-  { joined, arrived, ordered }: PulledBills,
+  { joined, arrived, ordered, leftOut }: PulledBills,
   servers: ReadonlyMap<string, BillCopy>,
   columns: PulledColumns,
 ): Promise<void> {
   const notices = await writeChecked(
-    (read) => readFacts(read, [...joined], [...ordered.keys()]),
+    async (read) => ({
+      ...(await readFacts(read, [...joined], [...ordered.keys(), ...Object.keys(leftOut).map(familyOf)])),
+      known: await readLeftOutDishes(read),
+    }),
     (facts) => {
       const changes = new Map<string, BillChange>();
       for (const [id, server] of servers) {
@@ -62,6 +66,7 @@ async function join(
           : joinBill({ local: before, server, told: facts.told.get(id), released: facts.released });
         changes.set(id, { before, server, now });
       }
+      callOffAgain(changes, facts, leftOut);
       const told = billNotices([
         ...moveStrayDiscounts(changes, facts),
         ...settlePortions(changes, facts, new Map([...countOrdered(newPortions(facts)), ...ordered])),
@@ -71,7 +76,8 @@ async function join(
         obstacles: facts.obstacles,
         statements: [
           ...[...changes].flatMap(([id, change]) => changeStatements(id, change, facts, columns)),
-          ...told.map(noticeStatement),
+          ...leftOutStatements(changes, facts.known),
+          ...told.map(firstNoticeStatement),
           ...[...servers]
             .filter(([id]) => arrived.has(id))
             .map(([id, server]) => rememberBillStatement(id, { isi: factsOf(server), ubahan: {} })),

@@ -6,6 +6,7 @@ import { groupBy } from '@/lib/group-by';
 import { parseObject, textOf } from '@/lib/parse-object';
 import type { PulledTables } from '@/sync/pull/statement';
 import { isSettled } from './bill-copy';
+import { readLeftOutDishes, reasonsOf, type LeftOutDishes } from './left-out-dishes';
 import { countPortions, isComplete, type Portion } from './portions';
 
 /** What an answer of the server says of orders that people may be changing here. */
@@ -14,6 +15,8 @@ export interface PulledBills {
   joined: ReadonlySet<string>;
   /** Those that nobody has paid, and that weren’t here before. */
   arrived: ReadonlySet<string>;
+  /** Dishes that come on another bill than the one on which they were called off here. */
+  leftOut: LeftOutDishes;
   /** How many portions of each dish there were before anything of the answer was written, in thousandths. */
   ordered: ReadonlyMap<string, number>;
 }
@@ -41,10 +44,20 @@ export async function findPulledBills(
     [JSON.stringify([...joined])],
   );
   const families = new Set([...lines, ...order_items].map(({ id }) => familyOf(textOf(id))));
-  const counted = countOrdered(await readPortions([...families], query));
+  const portions = await readPortions([...families], query);
+  const counted = countOrdered(portions);
+  const places = new Map(order_items.map(({ id, order_id }) => [id, order_id]));
+  const elsewhere = portions.filter(
+    ({ line }) => places.has(line.id) && places.get(line.id) !== line.order_id,
+  );
+  const leftOut = Object.fromEntries(
+    Object.entries({ ...(await readLeftOutDishes(query)), ...reasonsOf(elsewhere) }).filter(([id]) =>
+      places.has(id),
+    ),
+  );
   // What a pull that was broken off had written already would count twice.
   const before = parseObject(await readSetting(ORDERED_KEY, query)) as Record<string, number> | null;
-  return { joined, arrived, ordered: new Map([...counted, ...Object.entries(before ?? {})]) };
+  return { joined, arrived, leftOut, ordered: new Map([...counted, ...Object.entries(before ?? {})]) };
 }
 
 /** By the dish, in thousandths, where all of its portions are here. */

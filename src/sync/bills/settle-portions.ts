@@ -6,6 +6,7 @@ import type { PulledRow } from '@/sync/pull/statement';
 import { isCalledOff, isSettled } from './bill-copy';
 import type { BillTrouble } from './bill-notices';
 import { ALASAN_SUDAH_PINDAH, isTwin } from './line-reasons';
+import { opened } from './join-bill';
 import { allotPortions, progressElsewhere, stateOf, type Portion } from './portions';
 import { type BillsHere, type BillChange, changeLine, unchanged } from './bill-change';
 
@@ -111,7 +112,7 @@ function bringBack(
     ...change,
     now: {
       ...now,
-      order: { ...now.order, status: 'open', void_reason: null, voided_by: null, voided_at: null },
+      order: opened(now.order),
       lines: [...now.lines, { ...line, ...fresh, id, order_id: originId, quantity, subtotal }],
       modifiers: [...now.modifiers, ...ofLine(joined.modifiers)],
       components: [...now.components, ...ofLine(joined.components)],

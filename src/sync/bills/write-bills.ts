@@ -35,8 +35,11 @@ export function changeStatements(
   const marked = { is_dirty: isNews || isWaiting ? 1 : 0 };
   const write = (table: string, row: PulledRow, overrides = {}) =>
     buildUpsert(columns, table, row, { overrides });
-  // Otherwise the server has told who sits there.
-  const tables = new Set(isNews ? [before.order.table_id, order.table_id].map(textOf).filter(Boolean) : []);
+  // Otherwise the server has told who sits there, unless these guests seemed to stay.
+  const hasEnded = isUnpaid(before.order) && !isUnpaid(order);
+  const tables = new Set(
+    isNews || hasEnded ? [before.order.table_id, order.table_id].map(textOf).filter(Boolean) : [],
+  );
   const released = (server?.discounts ?? []).filter(
     (row) => !row.promotion_id && !row.voucher_id && !now.discounts.some((one) => one.id === row.id),
   );

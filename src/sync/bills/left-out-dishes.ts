@@ -1,0 +1,57 @@
+import type { BatchStatement, Query } from '@/db/database';
+import { readSetting, settingUpsertStatement } from '@/db/settings';
+import { parseObject, textOf } from '@/lib/parse-object';
+import { isSettled } from './bill-copy';
+import { changeLine, type BillChange, type BillsHere } from './bill-change';
+import { stateOf, type Portion } from './portions';
+
+const KEY = 'menu_dibatalkan';
+/** They come within minutes, or never. */
+const MOST_KEPT = 100;
+
+/** Why each was called off, by its line. */
+export type LeftOutDishes = Readonly<Record<string, string>>;
+
+/**
+ * Dishes that were called off here, and that a payment elsewhere didn't have either: the server, which hasn't heard of
+ * it, may bring them back on a bill of their own.
+ */
+export async function readLeftOutDishes(read: Query): Promise<LeftOutDishes> {
+  return (parseObject(await readSetting(KEY, read)) ?? {}) as LeftOutDishes;
+}
+
+export function leftOutStatements(
+  changes: ReadonlyMap<string, BillChange>,
+  known: LeftOutDishes,
+): BatchStatement[] {
+  const news = [...changes.values()].flatMap(({ before, now }) => {
+    if (!isSettled(now.order)) return [];
+    const paid = new Set(now.lines.map(({ id }) => id));
+    const dishes = before.lines.map((line) => ({ line, order: before.order }));
+    return Object.entries(reasonsOf(dishes.filter(({ line }) => !paid.has(line.id))));
+  });
+  if (news.length === 0) return [];
+  const kept = [...Object.entries(known), ...news].slice(-MOST_KEPT);
+  return [settingUpsertStatement(KEY, JSON.stringify(Object.fromEntries(kept)))];
+}
+
+/** Of these portions, those that somebody has called off. */
+export function reasonsOf(portions: readonly Portion[]): LeftOutDishes {
+  const off = portions.filter((portion) => stateOf(portion) === 'off');
+  return Object.fromEntries(
+    off.map(({ line, order }) => [textOf(line.id), textOf(line.cancel_reason) || textOf(order.void_reason)]),
+  );
+}
+
+/** They are nobody's order any more, whichever bill they come back on. */
+export function callOffAgain(
+  changes: Map<string, BillChange>,
+  { portions, local }: BillsHere,
+  leftOut: LeftOutDishes,
+): void {
+  for (const portion of portions) {
+    const cancel_reason = leftOut[textOf(portion.line.id)];
+    if (cancel_reason === undefined || stateOf(portion) !== 'open') continue;
+    changeLine(portion, { cancelled: 1, cancel_reason, discount_amount: 0 }, changes, local);
+  }
+}

@@ -4,7 +4,6 @@ import { BottomBar } from '@/components/BottomBar';
 import { LockScreen } from '@/components/LockScreen';
 import { ToastHost, ToastPlace } from '@/components/ui/Toast';
 import { useAutoLock } from '@/components/use-auto-lock';
-import { GuestPaymentPanel } from '@/pages/kasir/guest-payments/GuestPaymentPanel';
 import { fetchLater } from '@/lib/fetch-later';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
@@ -23,6 +22,9 @@ import {
 import { useSyncLoop } from './sync-loop';
 
 const CartCompanions = lazy(() => fetchLater(() => import('./CartCompanions')));
+const GuestPaymentPanel = lazy(() =>
+  fetchLater(() => import('@/pages/kasir/guest-payments/GuestPaymentPanel')),
+);
 
 /** Everything the signed-in tablet shows: the screen, the bar below it and what stands above both. */
 export function AppShell() {
@@ -47,7 +49,11 @@ export function AppShell() {
         <PushNotificationBridge userId={user.id} outletId={outletId} />
       )}
       <div className="flex h-dvh flex-col" inert={isLocked}>
-        <GuestPaymentPanel />
+        {user && (
+          <Suspense fallback={null}>
+            <GuestPaymentPanel />
+          </Suspense>
+        )}
         <main className="min-h-0 flex-1">
           <ScreenBoundary path={pathname}>
             <Suspense fallback={null}>

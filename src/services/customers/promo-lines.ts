@@ -1,6 +1,7 @@
 import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
 import { groupBy } from '@/lib/group-by';
 import { lineAmount, sumLineGross } from '@/lib/money/order-totals';
+import { isExample } from './examples';
 import type { Promotion } from './promo-period';
 
 /** A cart line with what promotions ask of its menu item. */
@@ -60,17 +61,6 @@ export function splitDiscountOverLines(amount: number, { baris, subtotal }: Line
     excess -= moved;
   }
   return shares;
-}
-
-/** As the first start made it: people's changes are marked, and what the server knows has a time. */
-export function isExample({
-  synced_at,
-  is_dirty,
-}: {
-  synced_at: string | null;
-  is_dirty: number | null;
-}): boolean {
-  return !synced_at && !is_dirty;
 }
 
 /** A promotion that came as an example gives nothing for the dishes of the business itself. */

@@ -67,10 +67,6 @@ export function listVouchers(): Promise<Voucher[]> {
   return query('SELECT * FROM vouchers ORDER BY is_active DESC, code');
 }
 
-export function listActiveVouchers(read: Query = query): Promise<Voucher[]> {
-  return read('SELECT * FROM vouchers WHERE is_active = 1 ORDER BY rowid');
-}
-
 export async function getVoucherByCode(typed: string): Promise<Voucher | null> {
   const code = typed.trim().toUpperCase();
   return code ? getFirst('SELECT * FROM vouchers WHERE UPPER(code) = ?', [code]) : null;

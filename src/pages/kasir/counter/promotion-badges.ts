@@ -1,4 +1,4 @@
-import { isExample } from '@/services/customers/promo-lines';
+import { isExample } from '@/services/customers/examples';
 import type { Promotion } from '@/services/customers/promo-period';
 import type { MenuItem } from '@/services/menu/sale-menu.queries';
 

@@ -1,22 +1,16 @@
 import { ChevronDown, QrCode } from 'lucide-react';
-import { lazy, Suspense, useCallback, useState } from 'react';
+import { useCallback, useState } from 'react';
 import { Button } from '@/components/ui/Button';
 import { useQuietMoment } from '@/components/use-steady-order';
-import { fetchLater } from '@/lib/fetch-later';
 import { perluKasir } from '@/lib/order/guest-payment';
-import { useAuthStore } from '@/stores/auth.store';
 import { useBayarTamuStore } from '@/stores/guest-payments.store';
-
-const GuestPaymentCard = lazy(() =>
-  fetchLater(() => import('./GuestPaymentCard')).then((card) => ({ default: card.GuestPaymentCard })),
-);
+import { GuestPaymentCard } from './GuestPaymentCard';
 
 /**
  * Guests who have paid from their phones and wait for somebody to look, one after the other. The card lies over
  * whatever is on the screen; put away, it takes a place of its own and covers nothing.
  */
-export function GuestPaymentPanel() {
-  const isSignedIn = useAuthStore((state) => state.currentUser !== null);
+export default function GuestPaymentPanel() {
   const { daftar, keadaan } = useBayarTamuStore();
   const [isFolded, setFolded] = useState(false);
   // What somebody is settling stays until that has ended; what settles itself never comes up.
@@ -27,7 +21,6 @@ export function GuestPaymentPanel() {
     isFolded && !first,
     useCallback(() => setFolded(false), []),
   );
-  if (!isSignedIn) return null;
   if (isFolded) {
     return (
       <button
@@ -48,14 +41,12 @@ export function GuestPaymentPanel() {
       aria-label="Pembayaran tamu"
       className="fixed top-[max(8px,env(safe-area-inset-top))] right-2 z-30 flex max-h-[calc(100dvh-var(--bilah-owner)-16px)] w-105 max-w-[calc(100vw-16px)] flex-col gap-1 overflow-y-auto rounded-kartu bg-kertas p-4 pb-2 shadow-melayang inset-ring-2 inset-ring-awas"
     >
-      <Suspense fallback={null}>
-        <GuestPaymentCard
-          key={first.id}
-          payment={first}
-          state={keadaan[first.id]}
-          onLeave={() => setFolded(true)}
-        />
-      </Suspense>
+      <GuestPaymentCard
+        key={first.id}
+        payment={first}
+        state={keadaan[first.id]}
+        onLeave={() => setFolded(true)}
+      />
       <footer className="flex items-center justify-between gap-3">
         <span className="text-label text-tinta-2">
           {others.length > 0 && `${others.length} lagi menunggu`}

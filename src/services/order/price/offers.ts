@@ -1,9 +1,9 @@
 import { query, type Query } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { groupBy } from '@/lib/group-by';
-import { isExample } from '@/services/customers/promo-lines';
+import { listActiveVouchers } from '@/services/customers/active-vouchers';
+import { isExample } from '@/services/customers/examples';
 import type { Promotion, Voucher } from '@/services/customers/promo-period';
-import { listActiveVouchers } from '@/services/customers/promo.service';
 
 /** What the business asks and gives for its dishes now. */
 export interface Offers {

@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { startCentralServer } from '#test/central-server/server';
 import { WITH_DATABASE } from './app';
@@ -96,13 +97,7 @@ test('what a guest orders by phone while the bill is being paid is paid with it'
 
 test('what another tablet takes off a bill while it is being paid is seen before the money is taken', async () => {
   const { page } = await openBusiness(WITH_DATABASE);
-  await openShift(page, '200000');
-  await page.evaluate(() => appDatabase.run('UPDATE outlets SET tagih_hanya_dibuat = 0'));
-  await addFirstItem(page);
-  await page.getByLabel('Mode order').selectOption('takeaway');
-  await (await buyerName(page)).fill('Ratna');
-  await page.getByRole('button', { name: 'Bayar Nanti' }).click();
-  await page.getByText('Pesanan atas nama Ratna tersimpan').waitFor();
+  await keepOrderOfRatna(page);
   await page.evaluate(() => (location.hash = '/kasir/open-bill'));
   await page.getByRole('article', { name: 'Ratna' }).getByRole('button', { name: 'Bayar' }).click();
   await page.getByRole('button', { name: 'Sudah dibuat' }).click();
@@ -127,6 +122,13 @@ async function saveBillOfRatna() {
   const { page } = await openBusiness(WITH_DATABASE);
   const server = await startCentralServer();
   onTestFinished(() => server.close());
+  await keepOrderOfRatna(page);
+  await connectByCode(page, server);
+  await expect.poll(() => server.business.sync.records.rows('orders').length).toBe(1);
+  return { page, server };
+}
+
+async function keepOrderOfRatna(page: Page): Promise<void> {
   await openShift(page, '200000');
   await page.evaluate(() => appDatabase.run('UPDATE outlets SET tagih_hanya_dibuat = 0'));
   await addFirstItem(page);
@@ -134,7 +136,4 @@ async function saveBillOfRatna() {
   await (await buyerName(page)).fill('Ratna');
   await page.getByRole('button', { name: 'Bayar Nanti' }).click();
   await page.getByText('Pesanan atas nama Ratna tersimpan').waitFor();
-  await connectByCode(page, server);
-  await expect.poll(() => server.business.sync.records.rows('orders').length).toBe(1);
-  return { page, server };
 }

@@ -103,8 +103,8 @@ test('an item has one price under a level, or its own', async () => {
     ['Kopi', 'Minuman', 18_000, 16_000],
     ['Teh', 'Minuman', 8000, null],
   ]);
-  // The dashboard has set one, too, before it knew of this.
-  const theirs = { id: 'dasbor', level_id: id, item_id: 'kopi', price: 14_000 };
+  // The dashboard has set one, too, before it knew of this. Of two, the one with the last id counts.
+  const theirs = { id: 'pusat', level_id: id, item_id: 'kopi', price: 14_000 };
   await runBatch([insertRow('price_level_prices', theirs)]);
   expect((await listPriceLevelItemPrices(id)).map((row) => row.override_price)).toEqual([null, 14_000, null]);
 

@@ -579,6 +579,33 @@ test('what another tablet has changed of a guest stays, though the server couldn
   expect(records.find('customers', id)?.data).toMatchObject({ address: 'Jl. Melati', phone: '0812' });
 });
 
+test('what another tablet has changed of a guest stays, though a long list had broken off before it', async () => {
+  const { sync: state } = server.business;
+  const { owner: userId, outlet } = counter;
+  const guest = { outletId: outlet.id, userId };
+  const id = await saveCustomer({ ...guest, id: null, name: 'Budi' });
+  await sync(2);
+  for (const name of ['Ani', 'Sri']) {
+    state.records.store('customers', {
+      id: name,
+      outlet_id: outlet.id,
+      name,
+      created_at: '',
+      updated_at: '',
+    });
+  }
+  state.pageSize = 1;
+  let answers = 0;
+  await syncNow(true, (step) => {
+    if (step === 'connect') answers += 1;
+    if (answers === 1) void server.disturb('/api/v1/mobile/sync/pull', 'cut off');
+  });
+  state.records.change('customers', id, { address: 'Jl. Melati' });
+  await saveCustomer({ ...guest, id, phone: '0812' });
+  await sync();
+  expect(state.records.find('customers', id)?.data).toMatchObject({ address: 'Jl. Melati', phone: '0812' });
+});
+
 test('a deposit that was paid back stays so, and who has served its dishes since hears what is missing', async () => {
   const { records } = server.business.sync;
   const { owner: userId } = counter;

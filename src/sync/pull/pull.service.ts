@@ -46,6 +46,7 @@ export async function pullFromServer(outletId: string, onProgress?: SyncProgress
     let cursor = await PullCursor.read();
     const wantsWhole = await wantsWholeMasters();
     let hasTold = false;
+    let isOldList: boolean | undefined;
     for (let hasMore = true; hasMore;) {
       tahap = 'jaringan';
       const { place } = cursor;
@@ -79,14 +80,19 @@ export async function pullFromServer(outletId: string, onProgress?: SyncProgress
         cursor = await PullCursor.read();
         continue;
       }
-      const applied = await applyPullAnswer(outletId, reply, { cursor, wantsWhole }, onProgress);
+      // The rest of a list that had broken off, perhaps hours ago: until the news has come, too, nothing may be sent.
+      isOldList ??= reply.outlet === undefined;
+      const masih_ada = reply.masih_ada === true || isOldList;
+      if (reply.masih_ada !== true) isOldList = false;
+      const question = { cursor, wantsWhole };
+      const applied = await applyPullAnswer(outletId, { ...reply, masih_ada }, question, onProgress);
       sum.recordsPulled += applied.recordsPulled;
       sum.disapu += applied.disapu;
       // The held and released rows count what the pages before have left, too.
       sum.dilepas = applied.dilepas;
       sum.ditahan = applied.ditahan;
       // The server sends long lists in parts, so that neither side has to hold them whole.
-      hasMore = reply.masih_ada === true && cursor.place !== place;
+      hasMore = masih_ada && cursor.place !== place;
     }
     // Something else may answer in the server's place: "{}" says nothing about what was restored.
     if (hasTold) await forgetRestore();

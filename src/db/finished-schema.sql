@@ -1493,3 +1493,13 @@ WHEN OLD.table_id <> '' AND NEW.table_id IS NOT OLD.table_id AND NEW.status IN (
 BEGIN
   INSERT OR IGNORE INTO meja_lama (order_id, table_id) VALUES (OLD.id, OLD.table_id);
 END;
+CREATE TRIGGER trg_baris_pusat_sekali BEFORE INSERT ON baris_pusat
+WHEN EXISTS (SELECT 1 FROM baris_pusat WHERE tabel = NEW.tabel AND baris_id = NEW.baris_id)
+BEGIN
+  SELECT RAISE(IGNORE);
+END;
+CREATE TRIGGER trg_meja_lama_sekali BEFORE INSERT ON meja_lama
+WHEN EXISTS (SELECT 1 FROM meja_lama WHERE order_id = NEW.order_id AND table_id = NEW.table_id)
+BEGIN
+  SELECT RAISE(IGNORE);
+END;

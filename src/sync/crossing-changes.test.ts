@@ -624,7 +624,9 @@ test('a deposit that was paid back stays so, and who has served its dishes since
   // The other tablet, which knew nothing of it, has made a bill a moment later.
   const later = new Date(Date.now() + 60_000).toISOString();
   records.store('dining_reservations', { ...before, status: 'seated', order_id: 'lain', updated_at: later });
-  await sync(3);
+  await sync();
+  expect((await readPullHoldStatus())?.ditolak).toEqual([]);
+  await sync(2);
   const decided = { status: 'cancelled', dp_nasib: 'dikembalikan' };
   expect(records.find('dining_reservations', reservationId)?.data).toMatchObject(decided);
   expect(await query('SELECT * FROM dining_reservations WHERE id = ?', [reservationId])).toMatchObject([
@@ -686,6 +688,17 @@ test('a dish that moved to another bill stays there when its old bill can only b
     { id: 'mie', order_id: 'lain' },
     { id: 'teh', order_id: 'nota' },
   ]);
+});
+
+test('a bill that others move to and fro comes along each time', async () => {
+  const { records } = server.business.sync;
+  const tables = await query<{ id: string }>('SELECT id FROM dining_tables ORDER BY id LIMIT 2');
+  storeBill();
+  for (const { id: table_id } of [...tables, ...tables]) {
+    records.change('orders', 'nota', { table_id });
+    await sync();
+    expect(await query("SELECT table_id FROM orders WHERE id = 'nota'")).toEqual([{ table_id }]);
+  }
 });
 
 async function sync(times = 1): Promise<void> {

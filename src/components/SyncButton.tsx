@@ -68,7 +68,7 @@ export function SyncButton({ compact, withTime, onlyLinked, label, inSentence }:
           title={description}
           onClick={sync}
         >
-          <span className="text-left leading-tight">
+          <span className="py-1 text-left leading-tight">
             {isBusy ? 'Menyinkron…' : isJustSynced ? 'Sudah tersinkron' : idleLabel}
             {withTime && !isBusy && !isJustSynced && (
               <span className="block text-kecil font-biasa text-tinta-2">

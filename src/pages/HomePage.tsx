@@ -65,7 +65,7 @@ function HomeHeader() {
   return (
     <header className="flex shrink-0 flex-wrap items-center gap-x-4 px-4 pt-3 pb-3 tegak:pt-4 ceper:pt-1 ceper:pb-1 lebar:pt-6 lebar:pb-5">
       <div className="min-w-0 flex-1">
-        <h1 className="line-clamp-2 tegak:line-clamp-1 text-layar font-tebal tracking-tight ceper:text-judul">
+        <h1 className="line-clamp-2 tegak:pendek:line-clamp-1 text-layar font-tebal tracking-tight ceper:text-judul">
           {outlet}
         </h1>
         <p className="truncate text-tinta-2">

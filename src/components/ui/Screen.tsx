@@ -51,8 +51,9 @@ export function Screen({
       <header className="px-4 pt-3 pb-2 pendek:py-1">
         <div className="flex min-h-12 items-center gap-2">
           {arrow ? <BackArrow to={arrow} /> : <AllMenusButton />}
-          <div className={`min-w-0 ${tools ? 'mr-4' : 'flex-1'}`}>
-            <h1 className="line-clamp-2 text-layar font-tebal tracking-tight tegak:line-clamp-1 ceper:line-clamp-1 ceper:text-judul">
+          {/* Buttons beside it break their words before the title loses one. */}
+          <div className={`min-w-0 tegak:min-w-min ${tools ? 'mr-4' : 'flex-1'}`}>
+            <h1 className="line-clamp-2 text-layar font-tebal tracking-tight tegak:pendek:line-clamp-1 ceper:line-clamp-1 ceper:text-judul">
               {title ?? listedTitle}
             </h1>
             {subtitle && (

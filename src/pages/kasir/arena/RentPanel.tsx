@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import type { SessionBill } from '@/arena/session-bills';
 import { Amount } from '@/components/ui/Amount';
+import { OneLine } from '@/components/ui/OneLine';
 import { Panel } from '@/components/ui/Panel';
 import { formatElapsedClock } from '@/lib/arena/play-time';
 import type { RentSegment } from '@/lib/arena/records';
@@ -55,8 +56,8 @@ export function RentPanel({
         />
         <div className="min-w-0">
           <SectionHead>SEWA {(map.sebutan_unit || 'Meja').toUpperCase()}</SectionHead>
-          <p
-            className={`text-uang-besar font-tebal tracking-tight whitespace-nowrap tegak:text-jam ${session.dijeda ? 'text-awas' : ''}`}
+          <OneLine
+            className={`text-uang-besar font-tebal tracking-tight tegak:text-jam ${session.dijeda ? 'text-awas' : ''}`}
           >
             <Ticking
               hall={hall}
@@ -64,7 +65,7 @@ export function RentPanel({
                 formatElapsedClock((arenaEffectiveNow(session, now) - Date.parse(session.mulai)) / 1000)
               }
             />
-          </p>
+          </OneLine>
           {session.dijeda && <p className="font-tebal text-awas">DIJEDA</p>}
           <p className="mt-2 text-label text-tinta-2 tegak:mt-4">
             {isPackage ? 'Tagihan saat selesai' : 'Sewa sampai sekarang'}

@@ -161,7 +161,7 @@ export function UnitBoard({
           wide
           title={`Arena · ${noun}${map.jenis === 'billiard' ? ' Billiard' : ''}`}
           subtitle={<HallLine map={map} hall={hall} />}
-          aside={<BoardButtons map={map} />}
+          aside={<BoardButtons />}
           news={
             <>
               <PendingMoneyWarning otherDevices />
@@ -277,30 +277,27 @@ export function UnitBoard({
   );
 }
 
+/** The outlet's name may be long, so it comes last. */
 function HallLine({ map, hall }: { map: ArenaMap; hall: Hall }) {
-  const { isPhone } = useViewport();
+  const tariff = map.nama_tarif ? `Tarif ${nounInSentence(map.nama_tarif)} aktif` : 'Tarif dasar';
   return (
     <>
-      {map.outlet_nama && `${map.outlet_nama} · `}
       <Ticking hall={hall} textAt={({ now }) => formatWibClock(new Date(now).toISOString())} />
-      {isPhone && ` · ${describeArenaRate(map.tarif_saat_ini, map.satuan_tarif)}`}
+      {` · ${tariff} · `}
+      <b className="font-tebal text-tinta">{describeArenaRate(map.tarif_saat_ini, map.satuan_tarif)}</b>
+      {map.outlet_nama && ` · ${map.outlet_nama}`}
     </>
   );
 }
 
-function BoardButtons({ map }: { map: ArenaMap }) {
+function BoardButtons() {
   const navigate = useNavigate();
   const isOwner = useAuthStore((state) => state.currentUser?.role === 'owner');
   const { isPhone } = useViewport();
-  const tariff = map.nama_tarif ? `Tarif ${nounInSentence(map.nama_tarif)} aktif` : 'Tarif dasar';
   return (
     <>
       {!isPhone && (
         <>
-          <p className="hidden text-right text-label text-balance lebar:block">
-            <span className="text-tinta-2">{tariff} · </span>
-            <b className="font-tebal">{describeArenaRate(map.tarif_saat_ini, map.satuan_tarif)}</b>
-          </p>
           {isOwner && (
             <Button
               kind="polos"

@@ -141,7 +141,7 @@ function GameFace({
 /** The state, in a plain word where it is the usual one. */
 function Head({ icon, look, children }: { icon?: ReactNode; look?: string; children: ReactNode }) {
   return (
-    <p className="flex h-6 items-center text-kecil">
+    <p className="flex min-h-6 items-center text-kecil">
       <span
         className={`inline-flex min-w-0 items-center gap-1 [&_svg]:size-4 [&_svg]:shrink-0 ${look ? `rounded-tanda px-1 py-0.5 font-tebal max-tegak:tracking-tight max-tegak:[&_svg]:hidden tegak:px-2 ${look}` : 'opacity-80'}`}
       >
@@ -153,7 +153,9 @@ function Head({ icon, look, children }: { icon?: ReactNode; look?: string; child
 }
 
 function Figure({ large, children }: { large?: boolean; children: ReactNode }) {
-  const size = large ? 'h-[0.85em] text-uang-besar leading-[0.85]!' : 'h-[1.3em] text-judul tegak:text-layar';
+  const size = large
+    ? 'mt-0.5 h-[0.85em] text-uang-besar leading-[0.85]!'
+    : 'h-[1.3em] text-judul tegak:text-layar';
   return <p className={`font-tebal tracking-tight whitespace-nowrap ${ALONE} ${size}`}>{children}</p>;
 }
 

@@ -175,8 +175,8 @@ function Waited({ minutes, since }: { minutes: number | null; since: string }) {
                 </small>
               ),
             )}
-      </b>
-      <span className="block tegak:max-lebar:ml-1 tegak:max-lebar:inline">{since}</span>
+      </b>{' '}
+      <span className="block tegak:max-lebar:inline">{since}</span>
     </p>
   );
 }

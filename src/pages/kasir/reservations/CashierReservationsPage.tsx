@@ -52,7 +52,7 @@ export function CashierReservationsPage() {
       <DateField
         label="Tanggal reservasi"
         hideLabel
-        className="min-w-0 flex-1 tegak:w-40 tegak:flex-none"
+        className="min-w-0 flex-1 tegak:w-[9.5em] tegak:flex-none"
         value={date}
         onChange={(chosenDay) => setChosen(chosenDay || null)}
       />

@@ -5,7 +5,15 @@ import { textOf } from '@/lib/parse-object';
 import { totalsColumns } from '@/services/order/bill/order-statements';
 import type { Business, ServerDevice } from '#test/central-server/business';
 import type { PushRecord, Verdict } from './push';
-import { isOvertaken, isSameRow, type Records, type Row, type Sender, type StoredRow } from './records';
+import {
+  isOvertaken,
+  isRepeated,
+  isSameRow,
+  type Records,
+  type Row,
+  type Sender,
+  type StoredRow,
+} from './records';
 
 export interface SentOrder {
   head: Row;
@@ -68,7 +76,8 @@ function compare(
   sender: Sender,
 ): Verdict | undefined {
   const { head } = order;
-  if (isSameRow(withServerColumns(head, data), data) && hasSameContent(order, business)) {
+  const isSame = isSameRow(withServerColumns(head, data), data) && hasSameContent(order, business);
+  if (isSame || isRepeated(last, sender)) {
     return { status: 'ok', kode: 'sudah_diterima' };
   }
   const stale = (error: string): Verdict => ({ status: 'rejected', kode: 'basi', error });

@@ -138,6 +138,12 @@ export function isOvertaken(last: Sender | null, { device, epoch, version }: Sen
   return Boolean(last.replaced?.has(epoch)) || (last.epoch === epoch && last.version > version);
 }
 
+/** The very state that was last taken in from this tablet: whatever has changed here since, it doesn't know. */
+export function isRepeated(last: Sender | null, { device, epoch, version }: Sender): boolean {
+  // Without a change of its own, a row has none.
+  return version > 0 && last?.device === device && last.epoch === epoch && last.version === version;
+}
+
 /** A restored backup holds this row as it was before the tablet's last change of it, which stands here. */
 export function isFromBackup(last: Sender | null, { device, replaced, version }: Sender): boolean {
   return last?.device === device && Boolean(replaced?.has(last.epoch)) && last.version > version;

@@ -49,7 +49,7 @@ export async function changeBill(cashier: Cashier): Promise<string> {
   await cashier.dishes.callOff(fewer, () =>
     cashier.tablet.app.updateOpenOrder(orderId, items, totals, orderDiscount, changes),
   );
-  return `changed ${orderId}`;
+  return `changed ${orderId}${withLines(fewer)}`;
 }
 
 export async function payBill(cashier: Cashier): Promise<string> {
@@ -94,7 +94,7 @@ export async function callOff(cashier: Cashier): Promise<string> {
   if (!orderId) return 'nothing to call off';
   const lines = await linesOf(cashier, orderId);
   await cashier.dishes.callOff(lines, () => cashier.tablet.app.cancelOrder(cashier.undoing(orderId)));
-  return `cancelled ${orderId}`;
+  return `cancelled ${orderId}${withLines(lines)}`;
 }
 
 /** The kitchen works on dishes of every tablet, whoever holds their bill. */
@@ -117,6 +117,9 @@ export async function rejectDish(cashier: Cashier): Promise<string> {
   await cashier.dishes.callOff([line], () => app.tolakBarang(line.id, 'Menu habis', { userId, approvedBy }));
   return `rejected ${line.id} of ${line.order_id}`;
 }
+
+/** The server may bring them back on another bill, before it hears that they were called off. */
+const withLines = (lines: readonly Portions[]) => lines.map(({ id }) => ` without ${id}`).join('');
 
 interface OrderedDish extends Portions {
   order_id: string;

@@ -1,7 +1,7 @@
 import { groupBy } from '@/lib/group-by';
 import { textOf } from '@/lib/parse-object';
 import type { PulledRow, PulledTables } from '@/sync/pull/statement';
-import { reasonOf } from './line-reasons';
+import { reasonOf, wasSeen } from './line-reasons';
 
 /** An order with everything that belongs to it, as this tablet or the central server has it. */
 export interface BillCopy {
@@ -100,7 +100,7 @@ export function factsOf(bill: BillCopy): BillFacts {
 
 /** Whether both say the same of the guests' dishes and of what they owe. */
 export function isSameBill(one: BillCopy, other: BillCopy): boolean {
-  const [left, right] = [one, other].map((bill) => ({ ...factsOf(bill), ...progressOf(bill) }));
+  const [left, right] = [one, other].map((bill) => ({ ...factsOf(bill), ...marksOf(bill) }));
   const keys = new Set([...Object.keys(left!), ...Object.keys(right!)]);
   return [...keys].every((key) => (left![key] ?? null) === (right![key] ?? null));
 }
@@ -112,12 +112,14 @@ export function factOf(value: unknown): Fact {
   return typeof value === 'string' || typeof value === 'number' ? value : JSON.stringify(value);
 }
 
-function progressOf({ lines }: BillCopy): BillFacts {
+/** What is only ever added to: how far the kitchen is, and what was seen by whoever called the bill off. */
+function marksOf({ lines }: BillCopy): BillFacts {
   return Object.fromEntries(
-    lines.map(({ id, status, jumlah_dibuat, jumlah_diantar }) => [
-      `${String(id)}.dapur`,
-      JSON.stringify([factOf(status) ?? 'pending', factOf(jumlah_dibuat), factOf(jumlah_diantar)]),
-    ]),
+    lines.map((line) => {
+      const { id, status, jumlah_dibuat, jumlah_diantar } = line;
+      const kitchen = [factOf(status) ?? 'pending', factOf(jumlah_dibuat), factOf(jumlah_diantar)];
+      return [`${String(id)}.tanda`, JSON.stringify([...kitchen, wasSeen(line)])];
+    }),
   );
 }
 

@@ -62,6 +62,13 @@ test.each<[string, here: BillCopy, there: BillCopy, dishes: string[], order: Pul
     { status: 'open', void_reason: null },
   ],
   [
+    'so is what a guest had ordered by phone, unseen by whoever called the bill off',
+    copy({ is_dirty: 1 }, dish(RICE), added),
+    copy(gone, dish(RICE, { cancel_reason: 'Salah pesan' }), dish(TEA)),
+    [TEA, ICE],
+    { status: 'open' },
+  ],
+  [
     'what is ordered while the bill joins another is due alone',
     copy({ is_dirty: 1 }, dish(RICE), dish(TEA), added),
     copy({ ...gone, void_reason: MERGED }, dish(RICE, moved), dish(TEA, moved)),
@@ -111,6 +118,15 @@ test('what is open again for a new dish stays so while the server still has it a
     status: 'open',
     void_reason: null,
   });
+});
+
+test('a bundle that comes to a bill with unsent changes has its contents', () => {
+  const components = [{ id: newId(), order_item_id: ICE, name: 'Es batu' }];
+  const versions = {
+    local: copy({ is_dirty: 1 }, dish(RICE)),
+    server: { ...copy({}, dish(RICE), dish(ICE)), components },
+  };
+  expect(joinBill({ ...versions, told: undefined, released: new Set() }).components).toEqual(components);
 });
 
 test('a copy that was sent before its tablet could know of a change undoes nothing; a later wish counts', () => {

@@ -2,13 +2,14 @@ import { familyOf } from '@/lib/derived-id';
 import { priceTimesQty } from '@/lib/money/quantity';
 import { textOf } from '@/lib/parse-object';
 import type { PulledRow } from '@/sync/pull/statement';
-import { CONTENT, ENTRIES, factsOf, isCalledOff, isUnpaid, type BillCopy, type BillFacts } from './bill-copy';
+import { CONTENT, ENTRIES, factsOf, isCalledOff, type BillCopy, type BillFacts } from './bill-copy';
+import { withStatus } from './bill-status';
 import { isMoved, reasonOf } from './line-reasons';
 import type { ToldBill } from './told-bills';
 
 type Side = 'local' | 'server';
 /** Whose version of one fact holds. */
-type Choice = (fact: string) => Side;
+export type Choice = (fact: string) => Side;
 
 export interface BillVersions {
   local: BillCopy;
@@ -18,21 +19,6 @@ export interface BillVersions {
   released: ReadonlySet<string>;
 }
 
-/** Who has called a bill off, and how much was on it then. */
-const CANCELLATION = [
-  'status',
-  'void_reason',
-  'voided_by',
-  'voided_at',
-  'batal_disetujui_oleh',
-  'batal_disetujui_pada',
-  'subtotal',
-  'discount_amount',
-  'service_charge_amount',
-  'tax_amount',
-  'rounding_amount',
-  'total',
-] as const;
 const REACHED: Readonly<Record<string, number>> = { ready: 1, served: 2 };
 
 /**
@@ -120,6 +106,7 @@ function joinLine(mine: PulledRow, theirs: PulledRow, isDivided: boolean, choose
 /** Gifts may come back; whatever else was called off or moved stays so. */
 function cancellationOf(mine: PulledRow, theirs: PulledRow, choose: Choice): PulledRow {
   const off = [theirs, mine].filter(isCalledOff);
+  if (off.length === 0) return { cancel_reason: theirs.cancel_reason ?? mine.cancel_reason ?? null };
   const isGift = Boolean(theirs.added_by_promo) && !off.some(isMoved);
   const [row = theirs] = isGift
     ? [choose(`${textOf(theirs.id)}.batal`) === 'local' ? mine : theirs]
@@ -182,93 +169,12 @@ function ofLines(
   lines: readonly PulledRow[],
   choose: Choice,
 ): PulledRow[] {
-  const there = new Set(server.lines.map(({ id }) => id));
+  const [here, there] = [local, server].map((bill) => new Set(bill.lines.map(({ id }) => id)));
   return lines.flatMap((line) => {
-    const isOwn = !there.has(line.id) || choose(`${textOf(line.id)}.isi`) === 'local';
+    const isOwn =
+      !there!.has(line.id) || (here!.has(line.id) && choose(`${textOf(line.id)}.isi`) === 'local');
     const theirs = server.lines.find(({ id }) => id === line.id);
     if (what === 'discounts' && isCalledOff(line) && theirs && !isCalledOff(theirs)) return [];
     return (isOwn ? local : server)[what].filter(({ order_item_id }) => order_item_id === line.id);
   });
-}
-
-/**
- * Whoever calls a bill off or joins it to another doesn't know what is ordered for it at that moment: it is open
- * again with that alone.
- */
-function withStatus(joined: BillCopy, versions: BillVersions, choose: Choice): BillCopy {
-  if (isCalledOffTwice(versions)) {
-    // Whoever told of more dishes has to be told apart from the other, who would miss them.
-    const { local, server } = versions;
-    const known = new Set(server.lines.map(({ id }) => id));
-    const { order } = local.lines.every(({ id }) => known.has(id)) ? server : local;
-    return { ...joined, order: { ...joined.order, ...endOf(order) } };
-  }
-  const gone = goneVersion(versions, choose);
-  if (!gone) return hasNewDishes(joined, versions) ? { ...joined, order: opened(joined.order) } : joined;
-  const live = new Set(gone.lines.filter((line) => !isCalledOff(line)).map(({ id }) => id));
-  const seen = new Set(gone.lines.map(({ id }) => familyOf(textOf(id))));
-  // Whatever was moved is marked so.
-  const isNew = ({ id }: PulledRow) => isMoved(gone.order) || !seen.has(familyOf(textOf(id)));
-  const isDue = (line: PulledRow) => !isCalledOff(line) && isNew(line);
-  const { order: theirs } = versions.server;
-  const isKnown = !isUnpaid(theirs) && isMoved(theirs) === isMoved(gone.order);
-  const source = isKnown ? theirs : gone.order;
-  const reason = gone.order.void_reason;
-  const off = { cancelled: 1, cancel_reason: reason, discount_amount: 0 };
-  // Presents alone are nobody's order.
-  const isStray = (line: PulledRow) => Boolean(line.added_by_promo) && isDue(line);
-  if (!joined.lines.some((line) => isDue(line) && !isStray(line))) {
-    // Of what somebody has moved meanwhile, the cancellation would know nothing.
-    const known = joined.lines.filter((line) => !isStray(line));
-    const lines = known.map((line) => (live.has(line.id) && isMoved(line) ? { ...line, ...off } : line));
-    return { ...joined, order: { ...joined.order, ...endOf(source) }, lines };
-  }
-  return {
-    ...joined,
-    order: opened(joined.order),
-    lines: joined.lines.map((line) =>
-      isDue(line) || (isCalledOff(line) && !(live.has(line.id) && isMoved(line)))
-        ? line
-        : { ...line, ...off },
-    ),
-  };
-}
-
-/** The bill had to be opened again here, for dishes that the server hasn't heard of. */
-function hasNewDishes({ lines }: BillCopy, { server }: BillVersions): boolean {
-  if (isUnpaid(server.order)) return false;
-  const known = new Set(server.lines.map(({ id }) => familyOf(textOf(id))));
-  return lines.some((line) => !isCalledOff(line) && !known.has(familyOf(textOf(line.id))));
-}
-
-export const opened = (order: PulledRow): PulledRow => ({
-  ...order,
-  status: 'open',
-  void_reason: null,
-  voided_by: null,
-  voided_at: null,
-});
-
-const endOf = (order: PulledRow) => Object.fromEntries(CANCELLATION.map((column) => [column, order[column]]));
-
-/** By two people, each of whom knew what was on the bill then. */
-function isCalledOffTwice({ local: { order: mine }, server: { order: theirs } }: BillVersions): boolean {
-  const isOff = (order: PulledRow) => order.status === 'cancelled' && !isMoved(order);
-  return isOff(mine) && isOff(theirs) && mine.voided_at !== theirs.voided_at;
-}
-
-/** The version by which the bill has ended; none where it is open. */
-function goneVersion({ local, server, told }: BillVersions, choose: Choice): BillCopy | null {
-  const [isOpenHere, isOpenThere] = [local, server].map(({ order }) => isUnpaid(order));
-  if (isOpenHere && isOpenThere) return null;
-  // Opened again here, for what nobody had seen.
-  if (isOpenHere) return choose('status') === 'local' ? null : server;
-  // What somebody has called off isn't due on the bill that it had joined either.
-  if (!isOpenThere && isMoved(local.order) !== isMoved(server.order)) {
-    return isMoved(local.order) ? server : local;
-  }
-  // Only whoever has called it off knows what was on it then.
-  const isOwn = told?.isi.status !== local.order.status || Boolean(told?.ubahan.status);
-  if (isMoved(local.order) || isOwn) return local;
-  return isOpenThere ? null : server;
 }

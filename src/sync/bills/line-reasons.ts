@@ -22,3 +22,6 @@ export function reasonOf(line: PulledRow): number {
   if (isTwin(line)) return 2;
   return isMoved(line) ? 1 : 0;
 }
+
+/** A bill that is called off leaves its dishes as they are, but says why on those that were on it then. */
+export const wasSeen = ({ cancelled, cancel_reason }: PulledRow) => !cancelled && Boolean(cancel_reason);

@@ -6,7 +6,7 @@ import type { PulledRow } from '@/sync/pull/statement';
 import { isCalledOff, isSettled } from './bill-copy';
 import type { BillTrouble } from './bill-notices';
 import { ALASAN_SUDAH_PINDAH, isTwin } from './line-reasons';
-import { opened } from './join-bill';
+import { opened } from './bill-status';
 import { allotPortions, progressElsewhere, stateOf, type Portion } from './portions';
 import { type BillsHere, type BillChange, changeLine, unchanged } from './bill-change';
 

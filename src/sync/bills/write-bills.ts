@@ -35,11 +35,6 @@ export function changeStatements(
   const marked = { is_dirty: isNews || isWaiting ? 1 : 0 };
   const write = (table: string, row: PulledRow, overrides = {}) =>
     buildUpsert(columns, table, row, { overrides });
-  // Otherwise the server has told who sits there, unless these guests seemed to stay.
-  const hasEnded = isUnpaid(before.order) && !isUnpaid(order);
-  const tables = new Set(
-    isNews || hasEnded ? [before.order.table_id, order.table_id].map(textOf).filter(Boolean) : [],
-  );
   const released = (server?.discounts ?? []).filter(
     (row) => !row.promotion_id && !row.voucher_id && !now.discounts.some((one) => one.id === row.id),
   );
@@ -58,9 +53,22 @@ export function changeStatements(
         'INSERT OR IGNORE INTO potongan_dilepas (order_id, discount_id, dicatat_pada) VALUES (?, ?, ?)',
       values: [id, textOf(row.id), nowIso()],
     })),
-    ...[...tables].map((table) => refreshTableStatusStatement(table, null)),
+    ...tableStatements(before.order, order, isNews),
     ...(server ? [toldStatement(id, server, told.get(id))] : []),
   ];
+}
+
+/** The server has told who sits where, unless it hasn't heard of this change or these guests seemed to stay. */
+function tableStatements(before: PulledRow, order: PulledRow, isNews: boolean): BatchStatement[] {
+  const [left, taken] = [before.table_id, order.table_id].map(textOf);
+  if (isNews) {
+    const tables = [...new Set([left!, taken!])].filter(Boolean);
+    return tables.map((table) => refreshTableStatusStatement(table, null));
+  }
+  const hasLeft = left !== taken || (isUnpaid(before) && !isUnpaid(order));
+  if (!left || !hasLeft) return [];
+  const { statement, values = [] } = refreshTableStatusStatement(left, null);
+  return [{ statement: `${statement} AND current_order_id = ?`, values: [...values, textOf(order.id)] }];
 }
 
 function toldStatement(id: string, server: BillCopy, known: ToldBill | undefined): BatchStatement {

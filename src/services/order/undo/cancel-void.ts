@@ -153,7 +153,7 @@ function callOff({ orders, approver }: CancelFacts, request: CancelBillRequest):
   }
   const now = nowIso();
   return {
-    statements: orders.flatMap(({ bill: { order }, rights }) => [
+    statements: orders.flatMap(({ bill: { order, lines }, rights }) => [
       updateRow('orders', order.id, {
         status: 'cancelled',
         void_reason: reason,
@@ -165,6 +165,10 @@ function callOff({ orders, approver }: CancelFacts, request: CancelBillRequest):
           batal_disetujui_pada: now,
         }),
       }),
+      // They stay as they are, but whoever gets this bill knows what had been seen on it.
+      ...lines
+        .filter(({ cancelled }) => !cancelled)
+        .map(({ id }) => updateRow('order_items', id, { cancel_reason: reason })),
       ...(order.order_type === 'dine_in' && order.table_id
         ? [refreshTableStatusStatement(order.table_id, order.id)]
         : []),

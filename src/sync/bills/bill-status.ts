@@ -1,0 +1,133 @@
+import { familyOf } from '@/lib/derived-id';
+import { textOf } from '@/lib/parse-object';
+import type { PulledRow } from '@/sync/pull/statement';
+import { isCalledOff, isUnpaid, type BillCopy } from './bill-copy';
+import type { BillVersions, Choice } from './join-bill';
+import { isMoved, wasSeen } from './line-reasons';
+
+/** Who has called a bill off, and how much was on it then. */
+const CANCELLATION = [
+  'status',
+  'void_reason',
+  'voided_by',
+  'voided_at',
+  'batal_disetujui_oleh',
+  'batal_disetujui_pada',
+  'subtotal',
+  'discount_amount',
+  'service_charge_amount',
+  'tax_amount',
+  'rounding_amount',
+  'total',
+] as const;
+/**
+ * Whoever calls a bill off or joins it to another doesn't know what is ordered for it at that moment: it is open
+ * again with that alone.
+ */
+export function withStatus(joined: BillCopy, versions: BillVersions, choose: Choice): BillCopy {
+  if (isCalledOffTwice(versions)) {
+    // Whoever told of more dishes has to be told apart from the other, who would miss them.
+    const { local, server } = versions;
+    const known = new Set(server.lines.map(({ id }) => id));
+    const { order } = local.lines.every(({ id }) => known.has(id)) ? server : local;
+    return ended(joined, order, [...local.lines, ...server.lines]);
+  }
+  const gone = goneVersion(versions, choose);
+  if (!gone) return hasNewDishes(joined, versions) ? { ...joined, order: opened(joined.order) } : joined;
+  const live = liveIn(gone.lines);
+  const seen = new Set(seenLines(gone).map(({ id }) => familyOf(textOf(id))));
+  // Whatever was moved is marked so.
+  const isNew = ({ id }: PulledRow) => isMoved(gone.order) || !seen.has(familyOf(textOf(id)));
+  const isDue = (line: PulledRow) => !isCalledOff(line) && isNew(line);
+  const { order: theirs } = versions.server;
+  const isKnown = !isUnpaid(theirs) && isMoved(theirs) === isMoved(gone.order);
+  const source = isKnown ? theirs : gone.order;
+  const off = calledOffWith(gone.order);
+  // Presents alone are nobody's order.
+  const isStray = (line: PulledRow) => Boolean(line.added_by_promo) && isDue(line);
+  if (!joined.lines.some((line) => isDue(line) && !isStray(line))) {
+    return ended({ ...joined, lines: joined.lines.filter((line) => !isStray(line)) }, source, gone.lines);
+  }
+  return {
+    ...joined,
+    order: opened(joined.order),
+    lines: joined.lines.map((line) =>
+      isDue(line) || (isCalledOff(line) && !(live.has(line.id) && isMoved(line)))
+        ? line
+        : { ...line, ...off },
+    ),
+  };
+}
+
+/** What was on a bill when it was called off. The central server marks nothing, and had seen everything. */
+function seenLines({ lines }: BillCopy): PulledRow[] {
+  const marked = lines.filter(wasSeen);
+  return marked.length > 0 ? marked : lines;
+}
+
+const liveIn = (lines: readonly PulledRow[]) =>
+  new Set(lines.filter((line) => !isCalledOff(line)).map(({ id }) => id));
+
+const calledOffWith = ({ void_reason }: PulledRow) => ({
+  cancelled: 1,
+  cancel_reason: void_reason,
+  discount_amount: 0,
+});
+
+/** The bill stays called off, as this order says, with all that was due on it before. */
+function ended(bill: BillCopy, order: PulledRow, before: readonly PulledRow[]): BillCopy {
+  const live = liveIn(before);
+  // Of what somebody has moved meanwhile, the cancellation would know nothing.
+  const lines = bill.lines.map((line) =>
+    live.has(line.id) && isMoved(line) ? { ...line, ...calledOffWith(order) } : line,
+  );
+  // Nobody is to take the rest of a dish, or what only one of two had seen, for a new order.
+  const isMarked = lines.some(wasSeen);
+  const mark = { cancel_reason: order.void_reason };
+  return {
+    ...bill,
+    order: { ...bill.order, ...endOf(order) },
+    lines: lines.map((line) =>
+      isMarked && !isCalledOff(line) && !wasSeen(line) ? { ...line, ...mark } : line,
+    ),
+  };
+}
+
+/** The bill had to be opened again here, for dishes that the server hasn't heard of. */
+function hasNewDishes({ lines }: BillCopy, { server }: BillVersions): boolean {
+  if (isUnpaid(server.order)) return false;
+  const known = new Set(server.lines.map(({ id }) => familyOf(textOf(id))));
+  return lines.some((line) => !isCalledOff(line) && !known.has(familyOf(textOf(line.id))));
+}
+
+export const opened = (order: PulledRow): PulledRow => ({
+  ...order,
+  status: 'open',
+  void_reason: null,
+  voided_by: null,
+  voided_at: null,
+});
+
+const endOf = (order: PulledRow) => Object.fromEntries(CANCELLATION.map((column) => [column, order[column]]));
+
+/** By two people, each of whom knew what was on the bill then. */
+function isCalledOffTwice({ local: { order: mine }, server: { order: theirs } }: BillVersions): boolean {
+  const isOff = (order: PulledRow) => order.status === 'cancelled' && !isMoved(order);
+  return isOff(mine) && isOff(theirs) && mine.voided_at !== theirs.voided_at;
+}
+
+/** The version by which the bill has ended; none where it is open. */
+function goneVersion({ local, server, told }: BillVersions, choose: Choice): BillCopy | null {
+  const [isOpenHere, isOpenThere] = [local, server].map(({ order }) => isUnpaid(order));
+  if (isOpenHere && isOpenThere) return null;
+  // Opened again here, for what nobody had seen.
+  if (isOpenHere) return choose('status') === 'local' ? null : server;
+  // What somebody has called off isn't due on the bill that it had joined either.
+  if (!isOpenThere && isMoved(local.order) !== isMoved(server.order)) {
+    return isMoved(local.order) ? server : local;
+  }
+  // Only whoever has called it off knows what was on it then.
+  const isOwn = told?.isi.status !== local.order.status || Boolean(told?.ubahan.status);
+  if (isMoved(local.order) || isOwn) return local;
+  return isOpenThere ? null : server;
+}

@@ -1488,11 +1488,6 @@ CREATE TABLE meja_lama (
   table_id TEXT NOT NULL,
   PRIMARY KEY (order_id, table_id)
 );
-CREATE TRIGGER trg_nota_pindah_meja AFTER UPDATE OF table_id ON orders
-WHEN OLD.table_id <> '' AND NEW.table_id IS NOT OLD.table_id AND NEW.status IN ('open', 'ready')
-BEGIN
-  INSERT OR IGNORE INTO meja_lama (order_id, table_id) VALUES (OLD.id, OLD.table_id);
-END;
 CREATE TRIGGER trg_baris_pusat_sekali BEFORE INSERT ON baris_pusat
 WHEN EXISTS (SELECT 1 FROM baris_pusat WHERE tabel = NEW.tabel AND baris_id = NEW.baris_id)
 BEGIN
@@ -1502,4 +1497,9 @@ CREATE TRIGGER trg_meja_lama_sekali BEFORE INSERT ON meja_lama
 WHEN EXISTS (SELECT 1 FROM meja_lama WHERE order_id = NEW.order_id AND table_id = NEW.table_id)
 BEGIN
   SELECT RAISE(IGNORE);
+END;
+CREATE TRIGGER trg_nota_pindah_meja AFTER UPDATE OF table_id ON orders
+WHEN OLD.table_id <> '' AND NEW.table_id IS NOT OLD.table_id AND OLD.status IN ('open', 'ready')
+BEGIN
+  INSERT OR IGNORE INTO meja_lama (order_id, table_id) VALUES (OLD.id, OLD.table_id);
 END;

@@ -28,6 +28,8 @@ interface Party {
   hasArrived: boolean;
   /** They order nothing more. */
   isFull: boolean;
+  /** Moved by a tablet that took them for others: nobody else can say where they have sat. */
+  isAstray: boolean;
   /** The paid bill that their deposit was taken off, or what else became of it. */
   usedFor: string | null;
 }
@@ -194,7 +196,7 @@ class Evening {
 
   #newParty(tableId: string): Party {
     const name = `Tamu ${this.#parties.length}`;
-    const nobody = { booking: null, dp: 0, hasArrived: false, isFull: false, usedFor: null };
+    const nobody = { booking: null, dp: 0, hasArrived: false, isFull: false, isAstray: false, usedFor: null };
     return { ...nobody, name, tableId, state: 'expected' };
   }
 
@@ -212,15 +214,22 @@ class Evening {
     const orderId = bills.find(({ id }) => this.#eaters.get(id)?.has(party))?.id;
     await app.setReservationStatus(booking!, 'seated', counter.owner, { tableId, orderId });
     party.state = 'seated';
+    party.isAstray = false;
     return `seats ${name}, whose bill is ${orderId ?? 'still to come'}`;
   }
 
-  async #isServedElsewhere(app: App, { tableId, name }: Party): Promise<boolean> {
-    const elsewhere = await app.query<{ id: string }>(
-      "SELECT id FROM orders WHERE table_id <> ? AND status = 'open'",
-      [tableId],
+  /** Also by phone, of which the tablet hears as it seats them. */
+  async #isServedElsewhere(app: App, party: Party): Promise<boolean> {
+    const known = await app.query<Row>('SELECT id, table_id, status FROM orders');
+    const isKnown = new Set(known.map(({ id }) => id));
+    const orders = [
+      ...known,
+      ...this.business.sync.records.rows('orders').filter(({ id }) => !isKnown.has(id)),
+    ];
+    return orders.some(
+      ({ id, table_id, status }) =>
+        status === 'open' && table_id !== party.tableId && this.#eaters.get(textOf(id))?.has(party),
     );
-    return elsewhere.some(({ id }) => [...(this.#eaters.get(id) ?? [])].some((one) => one.name === name));
   }
 
   async #serve({ tablet: { app }, counter }: Counterpart): Promise<string> {
@@ -271,13 +280,15 @@ class Evening {
     if (!tableId || !bill) return '';
     const [party, ...friends] = this.#eaters.get(bill)!;
     if (friends.length > 0 || !party?.hasArrived) return '';
-    // Nobody sees later where the guests had ordered by phone, nor whether that was before they were seated.
-    const isPublic = this.business.sync.records.find('orders', bill)?.data.asal_publik;
-    if (party.booking && isPublic && !this.#areInTouch) return '';
     await app.holdOrder(bill);
     await this.#askWhose(counterpart, bill);
     await app.moveOpenOrder(bill, tableId, counter.owner);
     party.tableId = tableId;
+    const moved = await app.query('SELECT 1 FROM dining_reservations WHERE id = ? AND table_id = ?', [
+      party.booking,
+      tableId,
+    ]);
+    party.isAstray = moved.length === 0;
     return `moves ${party.name} with ${bill} to ${tableId}`;
   }
 
@@ -333,7 +344,8 @@ class Evening {
       party.dp > 0 &&
       !party.usedFor &&
       [...this.#paid].some((id) => id !== orderId && this.#eaters.get(id)?.has(party));
-    const isClear = eaters.length === 1 || !eaters.some(hasLeftSome);
+    const isClear =
+      !eaters.some(({ isAstray }) => isAstray) && (eaters.length === 1 || !eaters.some(hasLeftSome));
     const before = sumOf(eaters.filter(({ state, usedFor }) => state === 'seated' && !usedFor));
     if (isKnown && isClear && owing.length === 0 && deposit !== before) {
       this.faults.push(`${orderId} was paid with a deposit of ${deposit}, and its guests had paid ${before}`);
@@ -353,13 +365,12 @@ class Evening {
     if (theirs) await app.giveBillToGuests(theirs.id, orderId, counter.owner);
   }
 
+  /** What was ordered by phone may not have reached a tablet. */
   #isOpen(orderId: string): boolean {
-    return this.counterparts.some(
-      ({ tablet }) =>
-        tablet.database.selectValue("SELECT 1 FROM orders WHERE id = ? AND status IN ('open', 'ready')", [
-          orderId,
-        ]) === 1,
-    );
+    const known = this.counterparts
+      .map(({ tablet }) => tablet.database.selectValue('SELECT status FROM orders WHERE id = ?', [orderId]))
+      .filter((status) => status !== undefined);
+    return known.length === 0 || known.some((status) => status === 'open' || status === 'ready');
   }
 
   /** The guests have gone; their deposit is theirs again, or was given back with the rest. */

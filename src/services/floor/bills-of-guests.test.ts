@@ -4,7 +4,12 @@ import { mergeOpenOrders } from '@/services/bills/merge-orders';
 import { notaUntukDisatukan } from '@/services/bills/bill-orders';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import { resumeOrderToCart } from '@/services/order/bill/resume-order';
-import { findPossibleGuests, guestsWhoLeftStatements, OTHER_GUESTS } from '@/services/order/ground/deposit';
+import {
+  findGuestsOfBill,
+  findPossibleGuests,
+  guestsWhoLeftStatements,
+  OTHER_GUESTS,
+} from '@/services/order/ground/deposit';
 import { promoteOpenOrderToPaid } from '@/services/order/pay/pay-bill';
 import { readOrderDeposit } from '@/services/order/price/money-rules';
 import { openTestDatabase } from '#test/database';
@@ -68,6 +73,17 @@ test('an order from a phone is that of the guests at its table once somebody say
   expect(await ask()).toEqual([{ id: guests, customer_name: 'Dewi', deposit_amount: DP }]);
   await giveBillToGuests(guests, order, counter.owner);
   expect([await dueOf(order), await ask()]).toEqual([DP, []]);
+});
+
+test('guests whom others have joined are still asked about their deposit', async () => {
+  const order = await serve(tables[1]!);
+  await run('UPDATE orders SET table_id = ?', [tables[0]!]);
+  const guests = await seat();
+  await seat({ tableId: tables[1], depositAmount: 0 });
+  await mergeOpenOrders(order, [await serve(tables[1]!)]);
+  expect(await findGuestsOfBill(order)).toMatchObject([{ id: guests }]);
+  await giveBillToGuests(guests, order, counter.owner);
+  expect([await dueOf(order), await findGuestsOfBill(order)]).toEqual([DP, []]);
 });
 
 test('who has paid all of a bill by phone keeps the deposit, and the next guests are asked', async () => {

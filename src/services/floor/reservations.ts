@@ -189,7 +189,7 @@ export async function billsOfNobodyAt(tableId: string, outletId: string): Promis
 
 /** Says that an unpaid bill is that of these guests, whose deposit then counts there. */
 export async function giveBillToGuests(id: string, orderId: string, userId: string): Promise<void> {
-  await runBatch([billOfGuestsStatement(id, orderId, null)]);
+  await runBatch([billOfGuestsStatement(id, orderId)]);
   log('reservation_bill', userId, id, { orderId });
   committed({ kind: 'reservation', reservationId: id, userId });
 }
@@ -215,7 +215,7 @@ export async function setReservationStatus(
         statements: [
           updateRow('dining_reservations', id, { status, table_id: tableId }),
           ...(status === 'seated' ? [seatedHereStatement(id, lastSeen)] : []),
-          ...(orderId ? [billOfGuestsStatement(id, orderId, null)] : []),
+          ...(orderId ? [billOfGuestsStatement(id, orderId)] : []),
         ],
         result: found,
       };

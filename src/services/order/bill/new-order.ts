@@ -100,7 +100,7 @@ export function guestsStatements(
   order: { id: string; tableId: string | null },
 ): BatchStatement[] {
   if (reservationId === OTHER_GUESTS) return [othersServedStatement(order.tableId)];
-  return reservationId ? [billOfGuestsStatement(reservationId, order.id, order.tableId)] : [];
+  return reservationId ? [billOfGuestsStatement(reservationId, order.id)] : [];
 }
 
 export function priceLevelAuditStatement(

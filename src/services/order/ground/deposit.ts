@@ -92,18 +92,15 @@ export function depositTaken(reservationId: string | null, orderId: string): Obs
   };
 }
 
-/** Says whose bill an order is. Guests who have one already keep it. */
-export function billOfGuestsStatement(
-  reservationId: string,
-  orderId: string,
-  tableId: string | null,
-): BatchStatement {
+/** Says whose bill an order is: they sit where it stands. Guests who have one already keep it. */
+export function billOfGuestsStatement(reservationId: string, orderId: string): BatchStatement {
   return {
-    statement: `UPDATE dining_reservations AS pesan SET order_id = ?, table_id = COALESCE(?, table_id), updated_at = ?,
+    statement: `UPDATE dining_reservations AS pesan SET order_id = ?, updated_at = ?,
+        table_id = COALESCE((SELECT table_id FROM orders WHERE id = ?), table_id),
         status = CASE status WHEN 'confirmed' THEN 'seated' ELSE status END, is_dirty = 1
       WHERE id = ? AND jenis <> 'pesanan' AND status NOT IN ('cancelled', 'no_show')
         AND COALESCE(${DEPOSIT_CARRIER_SQL}, ?) = ?`,
-    values: [orderId, tableId, nowIso(), reservationId, orderId, orderId],
+    values: [orderId, nowIso(), orderId, reservationId, orderId, orderId],
   };
 }
 
@@ -211,12 +208,13 @@ export async function findPossibleGuests(
 ): Promise<PossibleGuests[]> {
   const { orderId, orderType, tableId, outletId } = bill;
   if (orderType !== 'dine_in' || !tableId) return [];
+  // Guests of other tables may have joined them.
   const isKnown = orderId
     ? (
         await query(
           `SELECT 1 FROM dining_reservations
-           WHERE order_id = ? OR id = (SELECT reservation_id FROM orders WHERE id = ?)`,
-          [orderId, orderId],
+           WHERE order_id = ? AND table_id = ? AND status IN ('seated', 'completed') OR id = (SELECT reservation_id FROM orders WHERE id = ?)`,
+          [orderId, tableId, orderId],
         )
       ).length > 0
     : (await resolveReservationDeposit(bill)).reservationId !== null;

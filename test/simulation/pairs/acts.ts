@@ -72,8 +72,11 @@ async function takeOff(hand: Hand, isVoucher: boolean): Promise<void> {
   const { app } = hand.tablet;
   const given = discountOf(isVoucher ? 700 : 1000);
   const orderDiscount = isVoucher ? { ...given, source: 'voucher' as const, voucher_id: 'voucher' } : given;
+  // Whoever sees a discount on the bill puts the new one in its place.
+  const isReplaced = app.useCartStore.getState().orderDiscount !== null;
   app.useCartStore.setState({ orderDiscount });
   await save(hand);
+  if (isReplaced) hand.book.discounts = [];
   hand.book.discounts.push({ amount: given.amount, isByHand: !isVoucher });
 }
 

@@ -84,7 +84,9 @@ export async function playPair(stage: Stage, seed: number): Promise<PairReport> 
     draw = () => 0;
     await settle(time, hands);
     const hasPayment = [first, second].some((what) => 'isPayment' in ACTS[what]);
-    return findFaults(hands, book, hasPayment, told);
+    const found = await findFaults(hands, book, hasPayment, told);
+    tellBills(hands, told);
+    return found;
   };
   const faults = await playOut({ time, tablets }, play).catch((error: unknown) => [
     `it broke off: ${String(error)}`,
@@ -162,6 +164,23 @@ export function reachOver(
   };
 }
 
+/** What stands on each tablet in the end. */
+function tellBills(hands: readonly Hand[], told: (what: string) => unknown): void {
+  for (const [index, { tablet }] of hands.entries()) {
+    const rows = [
+      ...tablet.database.selectObjects(
+        `SELECT substr(orders.id, 1, 4) AS bill, orders.status, total, orders.discount_amount AS discount, void_reason,
+           orders.updated_at, name, quantity, cancelled, cancel_reason
+         FROM orders LEFT JOIN order_items ON order_id = orders.id ORDER BY orders.id, order_items.id`,
+      ),
+      ...tablet.database.selectObjects(
+        'SELECT substr(order_id, 1, 4) AS bill, order_item_id, type, amount, synced_at FROM order_discounts',
+      ),
+    ];
+    for (const row of rows) told(`K${index + 1} has ${JSON.stringify(row)}`);
+  }
+}
+
 async function findFaults(
   hands: readonly Hand[],
   book: Book,
@@ -176,16 +195,6 @@ async function findFaults(
     }
   }
   for (const notice of notices) told(`notice: ${notice}`);
-  for (const { tablet } of hands) {
-    for (const row of tablet.database.selectObjects(
-      'SELECT substr(o.id,1,4) AS o, o.status, o.total, o.discount_amount da, o.void_reason v, o.updated_at u, i.name, i.quantity q, i.cancelled c, i.cancel_reason r FROM orders o LEFT JOIN order_items i ON i.order_id=o.id ORDER BY o.id, i.id',
-    ))
-      told(JSON.stringify(row));
-    for (const row of tablet.database.selectObjects(
-      'SELECT substr(id,1,4) id, substr(order_id,1,4) o, order_item_id i, type, amount, synced_at s FROM order_discounts',
-    ))
-      told(JSON.stringify(row));
-  }
   const faults: string[] = book.isDiscountLost ? ['the guests paid without what was taken off'] : [];
   for (const [index, { tablet }] of hands.entries()) {
     const { database } = tablet;

@@ -258,9 +258,16 @@ export async function dish({ tablet: { app } }: Pick<Hand, 'tablet'>, id: string
   return menu.find((line) => line.menu_item_id === id)!;
 }
 
-function linesOf({ tablet, bills }: Hand): Promise<{ id: string; dish: string; quantity: number }[]> {
+interface ChosenLine {
+  id: string;
+  dish: string;
+  quantity: number;
+  satuan: string | null;
+}
+
+function linesOf({ tablet, bills }: Hand): Promise<ChosenLine[]> {
   return tablet.app.query(
-    `SELECT id, menu_item_id AS dish, quantity FROM order_items
+    `SELECT id, menu_item_id AS dish, quantity, satuan FROM order_items
      WHERE order_id = ? AND cancelled = 0 ORDER BY quantity DESC, id`,
     [bills.budi],
   );
@@ -279,5 +286,6 @@ async function portionsOf({ tablet, bills }: Hand, dishId: string): Promise<numb
 async function onePortion(hand: Hand): Promise<{ id: string; jumlah: number }[]> {
   const [line] = await linesOf(hand);
   if (!line) throw new Error('Nothing left to choose.');
-  return [{ id: line.id, jumlah: 1 }];
+  // What is weighed stays in one piece.
+  return [{ id: line.id, jumlah: line.satuan ? line.quantity : 1 }];
 }

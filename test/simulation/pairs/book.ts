@@ -1,3 +1,5 @@
+import type { CartLine } from '@/lib/order/cart-line';
+
 /** What people did with one dish, in portions. */
 interface Portions {
   name: string;
@@ -13,6 +15,8 @@ interface Discount {
   isByHand: boolean;
 }
 
+type DishOnMenu = Pick<CartLine, 'menu_item_id' | 'name' | 'unit_price' | 'quantity' | 'discount'>;
+
 /** What two tablets and their guests did, as anybody would remember who stood beside them. */
 export class Book {
   readonly dishes = new Map<string, Portions>();
@@ -21,8 +25,10 @@ export class Book {
   /** Where the guests were last led. */
   tableId: string | null = null;
 
-  know(id: string, name: string, price: number): void {
-    this.dishes.set(id, { name, price, ordered: 0, calledOff: 0, paid: 0, made: 0 });
+  /** At what guests pay for one portion. */
+  know({ menu_item_id, name, unit_price, quantity, discount }: DishOnMenu): void {
+    const price = unit_price - (discount?.amount ?? 0) / quantity;
+    this.dishes.set(menu_item_id, { name, price, ordered: 0, calledOff: 0, paid: 0, made: 0 });
   }
 
   add(what: 'ordered' | 'calledOff' | 'paid' | 'made', dish: string, portions: number): void {

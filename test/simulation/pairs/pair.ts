@@ -7,6 +7,7 @@ import { RENT_ITEM_ID } from '#test/central-server/arena/rent-bills';
 import { ACTS, GAME_ACTS, type Act, type ActName } from './acts';
 import { Book } from './book';
 import type { Bills, Hand } from './hand';
+import { dishesFor, TASTES } from './menu';
 
 /** Where a bill's amounts add up. */
 export const PLAIN = { tax_rate: 0, service_charge_rate: 0, price_mode: 'include', rounding_mode: 'off' };
@@ -36,7 +37,8 @@ export async function playPair(stage: Stage, seed: number): Promise<PairReport> 
   const book = new Book();
   const story: string[] = [];
   const told = (what: string) => story.push(`${new Date(time.now).toISOString().slice(11, 23)} ${what}`);
-  const name = `${first}, then the other ${second} (${condition})`;
+  const taste = TASTES[Math.floor(seed / PAIRS.length / NETWORKS.length) % TASTES.length]!;
+  const name = `${first}, then the other ${second} (${condition}, one dish ${taste})`;
 
   const play = async (): Promise<string[]> => {
     const hands: Hand[] = [];
@@ -44,8 +46,8 @@ export async function playPair(stage: Stage, seed: number): Promise<PairReport> 
     for (const [index, tablet] of tablets.entries()) {
       await switchOn(tablet);
       const counter = await tablet.app.openCounter(9_000_000);
-      const menu = await tablet.app.cartOf(1, 1, 1, 1, 1);
-      for (const line of index === 0 ? menu : []) book.know(line.menu_item_id, line.name, line.unit_price);
+      const menu = await dishesFor(tablet.app, taste);
+      if (index === 0) for (const line of menu) book.know(line);
       hands.push({
         tablet,
         counter,
@@ -59,7 +61,7 @@ export async function playPair(stage: Stage, seed: number): Promise<PairReport> 
     }
     const opener = hands[random(2)]!;
     if (isOfGame(first) || isOfGame(second)) await startGame(opener, hands);
-    await openBills(opener, bills);
+    await openBills(opener, bills, taste);
     await settle(time, hands);
     draw = random;
     for (const { tablet } of hands) tablet.app.startAutoSync();
@@ -94,10 +96,10 @@ export async function playPair(stage: Stage, seed: number): Promise<PairReport> 
   return { name, faults, story };
 }
 
-async function openBills(hand: Hand, bills: Bills): Promise<void> {
+async function openBills(hand: Hand, bills: Bills, taste: (typeof TASTES)[number]): Promise<void> {
   const { tablet, counter, book, gameId } = hand;
   const { app } = tablet;
-  const menu = await app.cartOf(2, 1, 2);
+  const menu = await dishesFor(app, taste);
   const keep = async (customerName: string, items: typeof menu) => {
     app.useCartStore.getState().clearCart();
     const arena = customerName === 'Budi' && gameId ? { sesiId: gameId, meja: 'Meja 1' } : undefined;
@@ -114,7 +116,7 @@ async function openBills(hand: Hand, bills: Bills): Promise<void> {
     return orderId;
   };
   bills.budi = await keep('Budi', menu.slice(0, 2));
-  bills.ani = await keep('Ani', menu.slice(2));
+  bills.ani = await keep('Ani', menu.slice(2, 3));
   app.useCartStore.getState().clearCart();
 }
 
@@ -134,7 +136,7 @@ async function startGame(
     user_id: counter.owner,
   });
   for (const hand of hands) hand.gameId = id;
-  book.know(RENT_ITEM_ID, 'Sewa', 1);
+  book.know({ menu_item_id: RENT_ITEM_ID, name: 'Sewa', unit_price: 1, quantity: 1, discount: null });
   book.add('ordered', RENT_ITEM_ID, chosen!.harga);
 }
 

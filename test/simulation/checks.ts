@@ -160,16 +160,18 @@ function strayDishes(
     .join();
   // Of what the server refuses, the owner decides.
   const decided = new Set(sync.settledByOwner.map(({ baris_id }) => baris_id));
-  const undecided = new Set(
-    counters.flatMap(({ tablet }) =>
-      tablet.database.selectValues(LISTED_LINES).map((id) => familyOf(textOf(id))),
-    ),
+  const linesThere = [...decided].flatMap((id) => sync.records.under('order_items', id));
+  const disputed = new Set(
+    [
+      ...linesThere.map(({ data }) => data.id),
+      ...counters.flatMap(({ tablet }) => tablet.database.selectValues(LISTED_LINES)),
+    ].map((id) => familyOf(textOf(id))),
   );
   return dishes.faults(
     lines,
     ({ name, orders }, family) =>
       orders.some((id) => decided.has(id) || counters.some(({ tablet }) => isListed(tablet.database, id))) ||
-      undecided.has(family) ||
+      disputed.has(family) ||
       notices.includes(name),
   );
 }

@@ -1,5 +1,7 @@
 import type { Tables } from '@/db/rows';
+import { textOf } from '@/lib/parse-object';
 import type { Cashier, Happening } from './cashier';
+import type { Count } from './counted-stock';
 import { BytesAtOnce } from './files';
 
 /** Menu, stock and people: what is done when nobody waits at the counter. */
@@ -52,13 +54,22 @@ const removeDish: Happening = async (cashier) => {
   return `removed dish ${dish.id}`;
 };
 
-const countStock: Happening = async ({ tablet: { app }, world, counter }) => {
-  const [coffee] = await app.readStockToCount(counter.owner, counter.outlet.id);
-  const items = [
-    { materialId: coffee!.id, qtySistem: coffee!.quantity, qtyFisik: 90_000 + world.random(10_000) },
-  ];
-  await app.postStockOpname({ sesiId: app.newId(), userId: counter.owner, items });
-  return `counted ${items[0]!.qtyFisik} of ${coffee!.id}`;
+const countStock: Happening = async ({ tablet, world, counter, counts }) => {
+  const { app, database } = tablet;
+  const { owner: userId, outlet } = counter;
+  const [coffee] = await app.readStockToCount(userId, outlet.id);
+  const [sesiId, quantity] = [app.newId(), 90_000 + world.random(10_000)];
+  const items = [{ materialId: coffee!.id, qtySistem: coffee!.quantity, qtyFisik: quantity }];
+  const count: Count = { outletId: outlet.id, materialId: coffee!.id, quantity };
+  counts.push(count);
+  try {
+    await app.postStockOpname({ sesiId, userId, items });
+  } catch (error) {
+    counts.splice(counts.indexOf(count), 1);
+    throw error;
+  }
+  count.at = textOf(database.selectValue('SELECT created_at FROM audit_log WHERE target_id = ?', [sesiId]));
+  return `counted ${quantity} of ${coffee!.id}`;
 };
 
 const buyGoods: Happening = async ({ tablet: { app }, world, counter }) => {
@@ -175,6 +186,8 @@ const TASKS = [
   takePhoto,
   takePhoto,
   sortPhotos,
+  countStock,
+  countStock,
   countStock,
   buyGoods,
   cancelPurchase,

@@ -3,6 +3,8 @@ import type { SalesReport } from '@/reports/sales';
 import type { Counter } from '#test/sale';
 import { workInBackRoom } from './back-room';
 import { localBill } from './bill-text';
+import type { BirthdaySale } from './birthdays';
+import type { Count } from './counted-stock';
 import type { DishBook } from './dish-book';
 import {
   callOff,
@@ -84,6 +86,8 @@ export class Cashier {
   readonly miscounted: string[] = [];
   readonly unsent = new UnsentWork();
   readonly entries = new Entries();
+  readonly counts: Count[] = [];
+  readonly birthdays: BirthdaySale[] = [];
   #cashTaken = 0;
   /** What delivery partners have sold, as the tablet reckons it. */
   partners: { order_count: number; gross_sales: number; estimated_commission: number }[] = [];

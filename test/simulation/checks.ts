@@ -12,6 +12,8 @@ import { TURNED_DOWN } from '#test/central-server/sync/reconciliation';
 import type { Row } from '#test/central-server/sync/records';
 import { derived } from '#test/central-server/sync/sums';
 import { partTexts, PAYMENT_PARTS, storedBill } from './bill-text';
+import { untoldBirthdays } from './birthdays';
+import { wrongStock } from './counted-stock';
 import { lostEntries } from './entries';
 import { couponFaults, unpaidFaults } from './hall';
 import { untoldDoubles } from './paid-twice';
@@ -43,9 +45,11 @@ export function findFaults({ business, counters, touched, dishes }: Day): string
         ...couponFaults(business, counter),
         ...unpaidFaults(business, counter),
         ...untoldDoubles(business, counter),
+        ...untoldBirthdays(business, counter, counters),
       ].map((fault) => `${counter.cashier.device.code}: ${fault}`),
     ),
     ...lostEntries(business, counters),
+    ...wrongStock(business, counters),
     ...doubledPoints(business),
     ...lostGoods(business, counters, touched),
     ...strayDishes(business, counters, dishes),

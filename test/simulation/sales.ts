@@ -1,8 +1,10 @@
 import type { SaveOrderInput } from '@/services/order/pay/save-paid';
+import { hasBirthday } from './birthdays';
 import type { Cashier } from './cashier';
 import { anyDishes, priced } from './dishes';
 
 const FEE = 5000;
+const BIRTHDAY_PRESENT = 1000;
 
 export async function sell(cashier: Cashier): Promise<string> {
   const { app } = cashier.tablet;
@@ -13,7 +15,10 @@ export async function sell(cashier: Cashier): Promise<string> {
   const { orderDiscount: voucher = null, ...buyer } = buyerOf(cashier, members);
   const { items, orderDiscount } = await priced(cashier, { items: dishes, orderDiscount: voucher });
   const customer = cashier.one(await app.query<{ id: string }>('SELECT id FROM customers ORDER BY id'));
-  const sale = app.cashSale(cashier.counter, items, { orderDiscount });
+  const memberId = buyer.loyaltyMemberId;
+  const isBirthdayClaim = Boolean(memberId) && hasBirthday(cashier, memberId!);
+  const loyaltyDiscountAmount = isBirthdayClaim ? BIRTHDAY_PRESENT : null;
+  const sale = app.cashSale(cashier.counter, items, { orderDiscount, loyaltyDiscountAmount });
   const { subtotal, discountAmount } = sale.totals;
   const isDelivered = cashier.world.random(6) === 0;
   const [partner] = await app.query<{ id: string }>('SELECT id FROM delivery_partners');
@@ -26,10 +31,9 @@ export async function sell(cashier: Cashier): Promise<string> {
     ...(isDelivered ? { orderType: 'delivery', delivery: { partnerId: partner!.id, fee: FEE } } : {}),
     customerId: customer?.id ?? null,
     waiterId: cashier.counter.owner,
-    ...(buyer.loyaltyMemberId
-      ? { loyalty: { pointsBase: subtotal - discountAmount, isBirthdayClaim: cashier.world.random(4) === 0 } }
-      : {}),
+    ...(memberId ? { loyalty: { pointsBase: subtotal - discountAmount, isBirthdayClaim } } : {}),
   });
+  if (isBirthdayClaim) cashier.birthdays.push({ memberId: memberId!, orderId });
   cashier.tookMoney(orderId, total, paid);
   return `sold ${orderId}`;
 }

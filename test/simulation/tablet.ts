@@ -34,8 +34,9 @@ export class Tablet {
   /** So many questions and changes of its database are left before the battery dies. */
   #stepsLeft = Infinity;
 
-  /** How far the tablet's clock is from the right time. */
-  clockError: number;
+  /** At any time of the day. */
+  hadWrongClock = false;
+  #clockError = 0;
   /** An image has every migration behind it. */
   readonly #isMigrated: boolean;
 
@@ -50,6 +51,16 @@ export class Tablet {
     this.#fetch = fetch;
     this.database = databaseFrom(image);
     this.#engine = new SqliteEngine(sqlite3, this.database, () => databaseImage(this.database));
+  }
+
+  /** How far the tablet's clock is from the right time. */
+  get clockError(): number {
+    return this.#clockError;
+  }
+
+  set clockError(error: number) {
+    this.#clockError = error;
+    this.hadWrongClock ||= error !== 0;
   }
 
   async start(): Promise<App> {

@@ -8,7 +8,7 @@ interface Stock {
   unsent: ReadonlySet<string>;
 }
 
-/** Until the server knows what was done here, nobody but this tablet changes it. */
+/** Until the server knows what was done here, no figure of its changes it. */
 export class UnsentWork {
   readonly faults: string[] = [];
   #stocks = new Map<string, Stock>();
@@ -43,22 +43,16 @@ export class UnsentWork {
       const left = this.#stocks.get(material);
       if (!left || ![...unsent].some((move) => left.unsent.has(move))) continue;
       const moved = this.#movedSince(database, material);
-      if (moved === null || Math.abs(left.quantity + moved - quantity) < 0.001) continue;
+      if (Math.abs(left.quantity + moved - quantity) < 0.001) continue;
       this.faults.push(`of ${left.quantity} ${material} and ${moved} more, ${quantity} were found`);
     }
   }
 
-  /**
-   * What was sold a moment ago may leave the stock only now. Nothing when some of it has been sent already. What a
-   * count here had in it isn't in this stock yet, nor is what takes it back.
-   */
-  #movedSince(database: Database, material: string): number | null {
-    const { moved, sent } = database.selectObject(
-      `SELECT COALESCE(SUM(quantity * is_dirty), 0) AS moved, SUM(is_dirty = 0 AND type LIKE 'order_%') AS sent
-       FROM stock_mutations WHERE rowid > ? AND material_id = ? AND reference_type IS NOT 'gerak_susulan'`,
-      [this.#lastMove, material],
-    )!;
-    return sent ? null : Number(moved);
+  /** What was sold a moment ago may leave the stock only now, and others have moved goods, too. */
+  #movedSince(database: Database, material: string): number {
+    const moved = `SELECT SUM(quantity) FROM stock_mutations WHERE rowid > ? AND material_id = ?
+      AND outlet_id = (SELECT value FROM app_settings WHERE key = 'outlet_id')`;
+    return Number(database.selectValue(moved, [this.#lastMove, material]));
   }
 }
 

@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { execute, query, run } from '@/db/database';
+import { execute, query, run, runBatch } from '@/db/database';
+import { settingUpsertStatement } from '@/db/settings';
 import { postStockOpname } from '@/services/stock/opname';
+import { stockMovementStatements } from '@/services/stock/stock-movement';
 import { sinkronSedangBerjalan, syncNow } from '@/sync/sync.service';
 import { openConnectedTablet } from '#test/central-server/connected';
 import type { CentralServer } from '#test/central-server/server';
@@ -43,4 +45,40 @@ test.each([
     await syncNow(true);
     expect(await query('SELECT quantity FROM outlet_stocks'), `sync ${times}`).toEqual([{ quantity: stock }]);
   }
+});
+
+test('goods that were bought while nobody could tell the other of it are counted once', async () => {
+  const { outlet, owner: userId } = counter;
+  const { records } = server.business.sync;
+  await syncNow(true);
+  const elsewhere = { material_id: 'kopi', outlet_id: outlet.id, created_by: userId };
+  const at = (minutes: number) => new Date(Date.now() + minutes * MINUTE_MS).toISOString();
+  const stock = async () => {
+    await syncNow(true);
+    await syncNow(true);
+    return (await query<{ quantity: number }>('SELECT quantity FROM outlet_stocks'))[0]!.quantity;
+  };
+  // Here it is bought, there it is counted.
+  const bought = {
+    outletId: outlet.id,
+    materialId: 'kopi',
+    type: 'purchase',
+    quantity: 1000,
+    userId,
+  } as const;
+  await runBatch(stockMovementStatements(bought));
+  await run('UPDATE stock_mutations SET created_at = ?', [at(-90)]);
+  const count = { ...elsewhere, type: 'opname', reference_type: 'opname', reference_id: 'sesi' };
+  records.store('stock_mutations', { ...count, id: 'hitung', quantity: 500, created_at: at(-60) });
+  records.store('outlet_stocks', { ...elsewhere, id: 'stok', quantity: 0 });
+  expect(await stock()).toBe(500);
+  // And the other way round.
+  const items = [{ materialId: 'kopi', qtySistem: 500, qtyFisik: 700 }];
+  await postStockOpname({ sesiId: 'hitungan', userId, items });
+  await run('UPDATE hitungan_stok SET pada = ?', [at(-20)]);
+  await runBatch([settingUpsertStatement('last_sync_at', at(-40))]);
+  const purchase = { ...elsewhere, type: 'purchase', quantity: 1000 };
+  records.store('stock_mutations', { ...purchase, id: 'sebelumnya', created_at: at(-30) });
+  records.store('stock_mutations', { ...purchase, id: 'sesudahnya', created_at: at(-10) });
+  expect(await stock()).toBe(1700);
 });

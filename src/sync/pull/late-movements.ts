@@ -5,61 +5,94 @@ import { derivedId } from '@/lib/derived-id';
 import { textOf } from '@/lib/parse-object';
 import { nowIso } from '@/lib/time';
 import { STOCK_DECIMALS } from '@/services/stock/stock-movement';
+import { pendingRowUnit } from './pending-texts';
 import type { PulledRow } from './statement';
-import { unsentMove } from './stock';
+import { IS_LEAVING, unsentMove } from './stock';
 
 /**
- * So long after a count, what comes in may have been on its way. Later, a wrong clock would pass off as counted what was
- * sold since.
+ * If nothing was heard for so long after a count, what comes in may have been on its way. Later, a wrong clock would pass
+ * off as counted what was sold since.
  */
 const ON_THE_WAY_MS = 3 * 60_000;
 
-const COLUMNS = ['id', 'lawan_id', 'material_id', 'outlet_id', 'quantity', 'created_at'];
-
-/** The movements that have come, each with the id of the one that takes it back. */
-const PULLED = `SELECT ${COLUMNS.map((column, at) => `json_extract(value, '$[${at}]') AS ${column}`).join(', ')}
-  FROM json_each(?1)`;
-/** What this tablet had counted already when it heard of it. */
-const LATE = `(SELECT gerak.*, hitungan.outlet_id AS tempat, hitungan.pada, hitungan.oleh
-  FROM (${PULLED}) AS gerak JOIN hitungan_stok AS hitungan ON hitungan.material_id = gerak.material_id
-    AND hitungan.outlet_id = COALESCE(gerak.outlet_id, hitungan.outlet_id)
-  WHERE gerak.created_at < hitungan.pada AND hitungan.pada > ?2
-    AND NOT EXISTS (SELECT 1 FROM stock_mutations WHERE id IN (gerak.id, gerak.lawan_id)))`;
+/**
+ * Each with the id of the movement that takes it back, unless that has come, too: another tablet has noticed it first, or
+ * a restored backup hears of both again. Of those that were moved here, the count is known.
+ */
+const COLUMNS = ['id', 'lawan_id', 'material_id', 'outlet_id', 'quantity', 'created_at', 'pada', 'oleh'];
+const LISTED = `(SELECT ${COLUMNS.map((column, at) => `json_extract(value, '$[${at}]') AS ${column}`).join(', ')}
+  FROM json_each(?1))`;
+const isNew = (...ids: string[]) => `NOT EXISTS (SELECT 1 FROM stock_mutations WHERE id IN (${ids.join()}))`;
 
 /**
- * Goods that another tablet has moved shortly before they were counted here, and told only now: the count had them in
- * it, so each gets a movement that takes it back. There is what was counted, and what came after.
+ * What was moved elsewhere before this tablet counted, and is told only now. And what was moved here before another one
+ * counted, and is still to be sent, unless somebody has counted here since.
+ */
+const LATE = `(SELECT gerak.id, lawan_id, gerak.material_id, quantity, hitungan.outlet_id, hitungan.pada, hitungan.oleh
+  FROM ${LISTED} AS gerak JOIN hitungan_stok AS hitungan ON hitungan.material_id = gerak.material_id
+    AND hitungan.outlet_id = COALESCE(gerak.outlet_id, hitungan.outlet_id)
+  WHERE gerak.pada IS NULL AND lawan_id <> '' AND gerak.created_at < hitungan.pada AND ${isNew('gerak.id', 'lawan_id')}
+    AND hitungan.pada > ?2
+  UNION ALL SELECT id, lawan_id, material_id, quantity, outlet_id, pada, oleh FROM ${LISTED} AS gerak
+  WHERE pada IS NOT NULL AND lawan_id <> '' AND ${isNew('lawan_id')} AND NOT EXISTS (SELECT 1 FROM hitungan_stok AS sini
+    WHERE sini.material_id = gerak.material_id AND sini.outlet_id = gerak.outlet_id AND sini.pada >= gerak.pada))`;
+
+/** As long as anything was moved here and not sent, the server's figure stays out: then, this alone changes it. */
+const NEWS = `(SELECT * FROM ${LISTED} AS gerak
+  WHERE pada IS NULL AND ${isNew('gerak.id')} AND ${unsentMove('gerak.material_id')})`;
+
+/**
+ * Goods that were moved before a count on another tablet, which couldn't know of them: the count had them in it, so each
+ * gets a movement that takes it back, the same wherever that is noticed. There is what was counted, and what came after.
  */
 export async function lateMovementStatements(moves: readonly PulledRow[] = []): Promise<BatchStatement[]> {
-  const [counted] = await query<{ ada: number }>('SELECT EXISTS (SELECT 1 FROM hitungan_stok) AS ada');
-  if (moves.length === 0 || !counted?.ada) return [];
-  const device = (await readSetting('device_id', query)) ?? '';
   const known = new Set(moves.map(({ id }) => id));
-  const rows = moves
-    .map((move): PulledRow => ({ ...move, lawan_id: derivedId(textOf(move.id), device) }))
-    // A restored backup hears of both again.
-    .filter(({ lawan_id }) => !known.has(lawan_id));
+  // What the server has already, though its answer was lost, comes along: there, who has counted sees to it.
+  const unsent = (await movedBeforeCounts(moves)).filter(({ id }) => !known.has(id));
+  const rows = [...moves, ...unsent].map((move): PulledRow => {
+    const lawan_id = derivedId(textOf(move.id), 'terhitung');
+    return known.has(lawan_id) ? move : { ...move, lawan_id };
+  });
+  if (rows.length === 0) return [];
+  const lastSync = (await readSetting('last_sync_at', query)) || '2000';
   const values = [
     JSON.stringify(rows.map((row) => COLUMNS.map((column) => row[column] ?? null))),
-    new Date(Date.now() - ON_THE_WAY_MS).toISOString(),
+    new Date(Date.parse(lastSync) - ON_THE_WAY_MS).toISOString(),
   ];
   return [
     {
-      // Where anything is unsent, the server's figure with these movements hasn't come in either.
-      statement: `UPDATE outlet_stocks SET is_dirty = 1, updated_at = ?3, quantity = ROUND(quantity - terlambat.jumlah, ${STOCK_DECIMALS})
-        FROM (SELECT tempat, material_id, SUM(quantity) AS jumlah FROM ${LATE} GROUP BY 1, 2) AS terlambat
-        WHERE outlet_stocks.outlet_id = terlambat.tempat AND outlet_stocks.material_id = terlambat.material_id
-          AND NOT ${unsentMove('outlet_stocks.material_id')}`,
+      statement: `UPDATE outlet_stocks SET is_dirty = 1, updated_at = ?3, quantity = ROUND(quantity + gerak.jumlah, ${STOCK_DECIMALS})
+        FROM (SELECT outlet_id, material_id, SUM(quantity) AS jumlah FROM (
+          SELECT outlet_id, material_id, quantity FROM ${NEWS}
+          UNION ALL SELECT outlet_id, material_id, -quantity FROM ${LATE}) GROUP BY 1, 2) AS gerak
+        WHERE outlet_stocks.outlet_id = gerak.outlet_id AND outlet_stocks.material_id = gerak.material_id`,
       values: [...values, nowIso()],
     },
     {
       statement: `INSERT INTO stock_mutations
           (id, outlet_id, material_id, type, quantity, notes, reference_id, reference_type, created_at, created_by,
             is_dirty)
-        SELECT lawan_id, tempat, material_id, 'opname', -quantity, 'Sudah ikut terhitung saat stok opname', id, 'gerak_susulan', pada,
-          oleh, 1
+        SELECT lawan_id, outlet_id, material_id, 'opname', -quantity, 'Sudah ikut terhitung saat stok opname', id,
+          'gerak_susulan', pada, oleh, 1
         FROM ${LATE}`,
       values,
     },
   ];
+}
+
+async function movedBeforeCounts(moves: readonly PulledRow[]): Promise<PulledRow[]> {
+  const counts = moves.filter(({ reference_type }) => reference_type === 'opname');
+  if (counts.length === 0) return [];
+  return query(
+    `SELECT gerak.*, MAX(hitungan.pada) AS pada, hitungan.oleh
+     FROM (SELECT json_extract(value, '$.id') AS id, json_extract(value, '$.material_id') AS material_id,
+         json_extract(value, '$.outlet_id') AS outlet_id, json_extract(value, '$.created_at') AS pada,
+         json_extract(value, '$.created_by') AS oleh FROM json_each(?)) AS hitungan
+     JOIN stock_mutations AS gerak
+       ON gerak.material_id = hitungan.material_id AND gerak.outlet_id = hitungan.outlet_id
+     WHERE ${IS_LEAVING} AND gerak.created_at < hitungan.pada AND ${isNew('hitungan.id')} AND NOT EXISTS (
+       SELECT 1 FROM tarikan_tertunda WHERE unit = '${pendingRowUnit('stock_mutations', '')}' || gerak.id)
+     GROUP BY gerak.id`,
+    [JSON.stringify(counts)],
+  );
 }

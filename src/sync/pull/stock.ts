@@ -24,6 +24,10 @@ const UNSENT_SALE = `(gerak.type IN ('order_deduct', 'order_reversal')
   AND NOT ${isGivenUp('stock_mutations', 'gerak')} AND gerak.id NOT IN (SELECT value FROM json_each(?3))
   AND NOT EXISTS (SELECT 1 FROM tarikan_tertunda WHERE unit = '${pendingRowUnit('stock_mutations', '')}' || gerak.id))`;
 
+/** Leaves with the next run. */
+export const IS_LEAVING = `(gerak.is_dirty = 1 AND NOT ${HELD_PRODUCTION_MOVE}
+  AND NOT ${isGivenUp('stock_mutations', 'gerak')})`;
+
 /** Movements that are still to be sent: until then the local figure stays. */
 export const unsentMove = (material: string) => `EXISTS (SELECT 1 FROM stock_mutations AS gerak
   WHERE gerak.is_dirty = 1 AND gerak.material_id = ${material}

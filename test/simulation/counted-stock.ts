@@ -1,0 +1,44 @@
+import { textOf } from '@/lib/parse-object';
+import { groupBy } from '@/lib/group-by';
+import type { Business } from '#test/central-server/business';
+import { derived } from '#test/central-server/sync/sums';
+import type { Counters } from './counters';
+
+/** What somebody has counted. Nobody can say when, should the battery have died over it. */
+export interface Count {
+  outletId: string;
+  materialId: string;
+  quantity: number;
+  at?: string;
+}
+
+/** There is what was counted last, and what people have moved since. */
+export function wrongStock(
+  { sync: { records, settledByOwner }, resetCounters }: Business,
+  counters: readonly Counters[],
+): string[] {
+  const isUnclear = ({ tablet, cashier }: Counters) =>
+    tablet.hadWrongClock ||
+    cashier.hasRestored ||
+    tablet.database.selectValue('SELECT 1 FROM stock_mutations WHERE is_dirty = 1 LIMIT 1') === 1;
+  if (Object.keys(resetCounters).length + settledByOwner.length > 0 || counters.some(isUnclear)) return [];
+  const placeOf = (outlet: unknown, material: unknown) => `${textOf(material)} in ${textOf(outlet)}`;
+  const moves = groupBy(records.rows('stock_mutations'), (row) => placeOf(row.outlet_id, row.material_id));
+  const counts = counters.flatMap(({ cashier }) => cashier.counts);
+  const byPlace = groupBy(counts, ({ outletId, materialId }) => placeOf(outletId, materialId));
+  return [...byPlace].flatMap(([place, found]) => {
+    if (found.some(({ at }) => !at)) return [];
+    const last = found.reduce((one, other) => (one.at! > other.at! ? one : other));
+    const since = moves
+      .get(place)!
+      .filter(({ type, created_at }) => type !== 'opname' && textOf(created_at) > last.at!);
+    const stock = records
+      .rows('outlet_stocks')
+      .find(({ outlet_id, material_id }) => placeOf(outlet_id, material_id) === place)!;
+    const there = Number(derived(records, 'outlet_stocks', stock).quantity);
+    const due = since.reduce((sum, { quantity }) => sum + Number(quantity), last.quantity);
+    return Math.abs(there - due) < 0.001
+      ? []
+      : [`there is ${there} of ${place}, and after the count at ${last.at} it should be ${due}`];
+  });
+}

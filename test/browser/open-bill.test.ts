@@ -95,6 +95,20 @@ test('what a guest orders by phone while the bill is being paid is paid with it'
   expect(paid).toEqual([{ status: 'paid', subtotal: 2 * Number(line!.subtotal) }]);
 });
 
+test('a bill that another tablet has paid since it was opened here is not paid again', async () => {
+  const { page, server } = await saveBillOfRatna();
+  await page.evaluate(() => (location.hash = '/kasir/open-bill'));
+  await page.getByRole('article', { name: 'Ratna' }).getByRole('button', { name: 'Bayar' }).click();
+  await page.getByRole('button', { name: 'Sudah dibuat' }).click();
+  const exact = page.getByRole('button', { name: /Uang pas/ });
+  await exact.waitFor();
+  await expect.poll(() => server.calls.some(({ path }) => path.endsWith('/periksa'))).toBe(true);
+  const { records } = server.business.sync;
+  records.change('orders', records.rows('orders')[0]!.id, { status: 'paid' });
+  await exact.click();
+  await page.getByRole('alertdialog', { name: 'Bill ini sudah dibayar' }).waitFor();
+});
+
 test('what another tablet takes off a bill while it is being paid is seen before the money is taken', async () => {
   const { page } = await openBusiness(WITH_DATABASE);
   await keepOrderOfRatna(page);

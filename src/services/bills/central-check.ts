@@ -138,6 +138,16 @@ export function logBillPaidRegardless(news: BillNews, userId: string, reason: st
   });
 }
 
+/** A sync may have brought what another tablet did: the bill is closed here, too, and takes no more money. */
+export async function closedBillNews(orderId: string): Promise<BillNews | null> {
+  const order = await getFirst<{ status: string; total: number }>(
+    'SELECT status, total FROM orders WHERE id = ?',
+    [orderId],
+  );
+  if (!order || !STATUS_BILL_FINAL.includes(order.status)) return null;
+  return { jenis: 'final', isi: { id: orderId, ...order, bayarHpSampai: null, pembayar: null, barang: [] } };
+}
+
 async function ask(
   orderId: string,
   limitMs: number,

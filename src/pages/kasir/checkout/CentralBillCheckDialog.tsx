@@ -17,6 +17,7 @@ const OVER_ALL = { aboveSheets: true, stacked: true };
 export function CentralBillCheckDialog({
   news,
   isPaying,
+  isClosedHere,
   isReloading,
   error,
   onAccept,
@@ -28,6 +29,8 @@ export function CentralBillCheckDialog({
   news: BillNews;
   /** The payment waits for the answer. */
   isPaying: boolean;
+  /** No money can be taken any more. */
+  isClosedHere?: boolean;
   isReloading: boolean;
   error: string | null;
   /** Money is taken all the same. */
@@ -54,7 +57,7 @@ export function CentralBillCheckDialog({
                 <Button kind="aksi" onClick={onCloseBill}>
                   Tutup bill
                 </Button>
-                <Button onClick={() => setReason('')}>Tetap terima uang</Button>
+                {!isClosedHere && <Button onClick={() => setReason('')}>Tetap terima uang</Button>}
               </>
             }
           />
@@ -110,7 +113,7 @@ export function CentralBillCheckDialog({
       return (
         <ModalDialog
           {...OVER_ALL}
-          title={news.baru.length > 0 ? 'Ada barang baru di bill ini' : 'Ada barang yang dibatalkan'}
+          title={news.baru.length > 0 ? 'Ada barang baru di bill ini' : 'Isi bill ini berkurang'}
           closeLabel="Kembali"
           busy={isReloading}
           onClose={onBack}
@@ -139,7 +142,7 @@ function Changes({ isi, baru, batal }: Extract<BillNews, { jenis: 'berubah' }>) 
     <>
       {baru.length > 0 && (
         <div>
-          <p className="text-tinta-2">Ada barang baru dari HP tamu atau Kasir web:</p>
+          <p className="text-tinta-2">Ditambahkan dari tablet lain, HP tamu atau Kasir web:</p>
           <ul>
             {baru.map(({ id, nama, jumlah, subtotal }) => (
               <li key={id} className="flex justify-between gap-3 py-1">
@@ -152,7 +155,11 @@ function Changes({ isi, baru, batal }: Extract<BillNews, { jenis: 'berubah' }>) 
           </ul>
         </div>
       )}
-      {batal.length > 0 && <p>{batal.map(({ nama }) => nama).join(', ')} sudah dibatalkan di tempat lain.</p>}
+      {batal.length > 0 && (
+        <p>
+          {batal.map(({ nama }) => nama).join(', ')} sudah dibayar, dipindah atau dibatalkan di tempat lain.
+        </p>
+      )}
       <p>
         Total bill di pusat <b className="font-tebal">{formatRupiah(isi.total)}</b>.
       </p>

@@ -6,9 +6,8 @@ import type { useWithApproval } from '@/components/use-with-approval';
 import { messageOf } from '@/lib/message-of';
 import { billCheckSignature, type BillCheckResult, type BillNews } from '@/lib/order/server-bill';
 import { picuSinkronSegera } from '@/lib/sync-request';
-import { jamMonoton } from '@/lib/web/ambil-berbatas';
 import { changedSinceOpened } from '@/services/bills/bill-news';
-import { checkBillWithServer, logBillPaidRegardless } from '@/services/bills/central-check';
+import { checkBillWithServer, closedBillNews, logBillPaidRegardless } from '@/services/bills/central-check';
 import { reloadBillFromCentral } from '@/services/bills/reload-bill';
 import { holdOrder } from '@/services/bills/take-over';
 import { hearNewsFirst } from '@/services/central/hear-news';
@@ -20,10 +19,15 @@ import { useCartStore } from '@/stores/cart.store';
 import { differsFromSavedBill } from '@/stores/unsaved-changes';
 import type { CentralBillCheckDialog } from './CentralBillCheckDialog';
 
-/** So long an answer holds for the payment too. */
-const FRESH_MS = 5000;
 /** What is over sooner needn't be told. */
 const SHORT_MS = 300;
+
+interface Shown {
+  news: BillNews;
+  /** Goes on with the payment that waits for the answer. */
+  pay: (() => void) | null;
+  isClosedHere?: boolean;
+}
 
 /** Asks the central server what has become of a saved bill, when it is opened here and before money is taken. */
 export function useCentralCheck(
@@ -43,25 +47,26 @@ export function useCentralCheck(
 } {
   const savedBill = useCartStore((cart) => cart.savedBill);
   const isOpen = useIsOpen();
-  const latest = useRef<{ bill: object; at: number; answer: Promise<BillCheckResult> } | null>(null);
+  /** Still on its way: it holds for a payment too. Whatever has arrived may be outdated by another tablet's payment. */
+  const awaited = useRef<{ bill: object; answer: Promise<BillCheckResult> } | null>(null);
   /** By their signatures; what has none needs no answer. */
   const answered = useRef(new Set<string | null>([null]));
   /** Lines from elsewhere that aren't paid here. */
   const leftOut = useRef(new Set<string>());
   const [isAsking, setAsking] = useState(false);
   const [isAskingAside, setAskingAside] = useState(false);
-  const [shown, setShown] = useState<{ news: BillNews; pay: (() => void) | null } | null>(null);
+  const [shown, setShown] = useState<Shown | null>(null);
   const [reloadedBill, setReloadedBill] = useState<object | null>(null);
 
-  const ask = (maxAgeMs: number): Promise<BillCheckResult> => {
+  const ask = async (): Promise<BillCheckResult> => {
     const cart = useCartStore.getState();
     const { savedBill: bill } = cart;
-    if (!bill) return Promise.resolve({ jenis: 'lewati', sebab: 'tidak_berlaku' });
-    const now = jamMonoton();
-    const known = latest.current;
-    if (known?.bill === bill && now - known.at < maxAgeMs) return known.answer;
-    const answer = checkBillWithServer(bill.orderId, cart);
-    latest.current = { bill, at: now, answer };
+    if (!bill) return { jenis: 'lewati', sebab: 'tidak_berlaku' };
+    if (awaited.current?.bill === bill) return awaited.current.answer;
+    const question = { bill, answer: checkBillWithServer(bill.orderId, cart) };
+    awaited.current = question;
+    const answer = await question.answer;
+    if (awaited.current === question) awaited.current = null;
     return answer;
   };
 
@@ -69,9 +74,9 @@ export function useCentralCheck(
    * A tablet that doesn't hold the bill can't store its payment: it takes it over as soon as the checkout opens,
    * or says why it can't, while the guest still has the money.
    */
-  const holdAndAsk = async (orderId: string, maxAgeMs: number) => {
+  const holdAndAsk = async (orderId: string) => {
     const refusal = await holdOrder(orderId).catch(messageOf);
-    return { refusal, result: await ask(maxAgeMs) };
+    return { refusal, result: await ask() };
   };
 
   useEffect(() => {
@@ -82,7 +87,7 @@ export function useCentralCheck(
       clearTimeout(timer);
       setAskingAside(false);
     };
-    void holdAndAsk(savedBill.orderId, 0).then(({ refusal, result }) => {
+    void holdAndAsk(savedBill.orderId).then(({ refusal, result }) => {
       if (isLeft) return;
       end();
       if (refusal) onRefused(refusal);
@@ -106,11 +111,13 @@ export function useCentralCheck(
     if (!savedBill && !isForOnce) return pay();
     setAsking(true);
     const [answer] = await Promise.all([
-      savedBill && holdAndAsk(savedBill.orderId, FRESH_MS),
+      savedBill && holdAndAsk(savedBill.orderId),
       isForOnce && hearNewsFirst(),
     ]);
+    const closed = savedBill && (await closedBillNews(savedBill.orderId).catch(() => null));
     setAsking(false);
     if (isLeft()) return;
+    if (closed) return setShown({ news: closed, pay: null, isClosedHere: true });
     if (!answer) return pay();
     const { refusal, result } = answer;
     if (refusal) onRefused(refusal);
@@ -149,7 +156,6 @@ export function useCentralCheck(
         return reloadBillFromCentral(saving, differsFromSavedBill(cart), hydrateFromOrder);
       });
       hydrateFromOrder(bill);
-      latest.current = null;
       setReloadedBill(bill);
       setShown(null);
     }),
@@ -169,7 +175,6 @@ export function useCentralCheck(
   };
   const checkAgain = () => {
     hide();
-    latest.current = null;
     if (shown?.pay) void beforePayment(shown.pay);
   };
 
@@ -182,6 +187,7 @@ export function useCentralCheck(
     question: shown && {
       news: shown.news,
       isPaying: shown.pay !== null,
+      isClosedHere: shown.isClosedHere,
       isReloading,
       error,
       onAccept: acceptNews,

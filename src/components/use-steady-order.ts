@@ -36,13 +36,15 @@ export function useQuietMoment(isDue: boolean, act: () => void): (event: MouseEv
 /**
  * Rows that other tablets change, without one taking another's place under a finger: until nobody touches the screen,
  * what is new comes last and what is gone leaves its place empty, which `isGone` tells.
- * A different `view` starts anew.
+ * A different `view` starts anew. What a screen remembers from its last visit counts for nothing.
  */
 export function useSteadyOrder<Row>(rows: readonly Row[], keyOf: (row: Row) => string, view: string) {
   const byKey = new Map(rows.map((row) => [keyOf(row), row]));
   const wanted = [...byKey.keys()].join('\n');
   const [held, setHeld] = useState({ view, order: wanted, known: byKey });
-  const kept = held.view === view && held.order !== '' && byKey.size > 0 ? held.order.split('\n') : [];
+  const isOpening = useIsOpening();
+  const kept =
+    !isOpening && held.view === view && held.order !== '' && byKey.size > 0 ? held.order.split('\n') : [];
   const order = [...new Set([...kept, ...byKey.keys()])].join('\n');
   if (held.view !== view || held.order !== order) {
     setHeld({ view, order, known: new Map([...held.known, ...byKey]) });
@@ -51,4 +53,14 @@ export function useSteadyOrder<Row>(rows: readonly Row[], keyOf: (row: Row) => s
   const ignoreBlindTap = useQuietMoment(order !== wanted, sort);
   const shown = order === '' ? [] : order.split('\n').map((key) => byKey.get(key) ?? held.known.get(key)!);
   return { shown, isGone: (row: Row) => !byKey.has(keyOf(row)), ignoreBlindTap };
+}
+
+/** Too short a time for anybody to read and reach for something. */
+function useIsOpening(): boolean {
+  const [isOpening, setOpening] = useState(true);
+  useEffect(() => {
+    const timer = setTimeout(() => setOpening(false), BLIND_MS);
+    return () => clearTimeout(timer);
+  }, []);
+  return isOpening;
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { WITH_DATABASE } from './app';
+import { arriveAt, WITH_DATABASE } from './app';
 import { openShift } from './business';
 import { openBusiness } from './for-test';
 
@@ -74,4 +74,12 @@ test('an open bill that grows or is paid moves no other while somebody may be ab
   await page.evaluate(() => appDatabase.run("UPDATE orders SET status = 'open' WHERE id = '2'"));
   await page.getByLabel(/^Cari kode/).fill('i');
   await expect.poll(names).toEqual(['Andi', 'Budi']);
+
+  await page.getByLabel(/^Cari kode/).fill('');
+  const first = await bills.first().boundingBox();
+  await arriveAt(page, '/beranda');
+  await page.evaluate(() => appDatabase.run("UPDATE orders SET status = 'paid' WHERE tagihan_kode = 'Andi'"));
+  await arriveAt(page, '/kasir/open-bill');
+  await expect.poll(names).toEqual(['Budi']);
+  expect((await bills.boundingBox())!.y).toBe(first!.y);
 });

@@ -20,6 +20,8 @@ import { useViewport } from './use-viewport';
 /** Money becomes overdue by the clock alone. */
 const REREAD_MS = 20_000;
 
+const NONE_REFUSED = { count: 0, text: '' };
+
 interface WarningProps {
   otherDevices?: boolean;
   /** It comes and goes between two sales only. */
@@ -43,9 +45,9 @@ export function PendingMoneyWarning({ className = '', ...wanted }: WarningProps 
           {(isBrief ? pendingPaymentsBrief : pendingPaymentsText)(overdue)}
         </Notice>
       )}
-      {refused > 0 && (
+      {refused.count > 0 && (
         <Notice tone="bahaya" action={mayMend && <LookIntoIt />}>
-          {refused} pembayaran ditolak pusat. Uangnya tetap tercatat di tablet ini.
+          {refused.text}
           {!mayMend && ' Beri tahu owner atau manajer.'}
         </Notice>
       )}
@@ -75,11 +77,11 @@ function useNews({ otherDevices, aboveMenu = false, refusals = 'money' }: Warnin
   const read = useBetweenSales(now, aboveMenu);
   const newsIn = (found: typeof now.data) => {
     if (!found || !isLinked) return null;
-    const refused = refusals === 'none' ? 0 : found.refused;
+    const refused = refusals === 'none' ? NONE_REFUSED : found.refused;
     // The same list names them all: one way to it is enough.
-    const others = refusals === 'all' && mayMend && refused === 0 ? found.refusedOthers : 0;
+    const others = refusals === 'all' && mayMend && refused.count === 0 ? found.refusedOthers : 0;
     const devices = otherDevices ? found.devices : [];
-    const count = found.overdue.jumlah + refused + others + devices.length;
+    const count = found.overdue.jumlah + refused.count + others + devices.length;
     return count > 0 ? { overdue: found.overdue, refused, others, devices } : null;
   };
   return { news: newsIn(read.data), isSettled: !newsIn(now.data), read };

@@ -10,6 +10,7 @@ import {
   countPendingPayments,
   pendingDeviceText,
   pendingPaymentsText,
+  refusedPaymentsText,
 } from './pending-money';
 import { recordRowRejection } from './refusals';
 
@@ -70,6 +71,11 @@ test('the warnings say since when, and what is known of another device', () => {
   expect(pendingPaymentsText({ jumlah: 3, sejak: PAID_AT }, now)).toBe(
     'Ada 3 pembayaran belum terkirim ke pusat sejak 11.00. Periksa internet lalu tekan Refresh.',
   );
+  const refused = { buyer: 'Citra', total: 27_700, reason: 'nota ini sudah dibayar di perangkat lain' };
+  expect([refusedPaymentsText(1, [refused]), refusedPaymentsText(2, [refused])]).toEqual([
+    'Pembayaran Citra Rp\u00a027.700 ditolak pusat. Nota ini sudah dibayar di perangkat lain. Uangnya tetap tercatat di tablet ini.',
+    '2 pembayaran ditolak pusat. Uangnya tetap tercatat di tablet ini.',
+  ]);
   const device = {
     id: 'x',
     nama: '',

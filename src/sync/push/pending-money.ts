@@ -4,7 +4,9 @@ import type { BatchStatement } from '@/db/database';
 import { SETTLED_STATUS_SQL } from '@/db/order-status';
 import { BATAS_TOLAK, isGivenUp, isOfGivenUpOrder } from '@/db/refused-rows';
 import { readSetting, settingUpsertStatement } from '@/db/settings';
+import { formatRupiah } from '@/lib/money/money';
 import { recordOf } from '@/lib/parse-object';
+import { asSentence } from '@/lib/text';
 import { parseStoredTime } from '@/lib/time';
 import { askServer } from '@/services/central/ask-server';
 import { formatSyncAge } from '@/sync/sync-age';
@@ -63,18 +65,36 @@ export async function countPendingPayments(outletId: string, until?: string): Pr
   }
 }
 
+interface RefusedBill {
+  buyer: string;
+  total: number;
+  reason: string | null;
+}
+
 /** Money that the server won't take as it stands: somebody has to look into it. */
-async function countRefusedPayments(outletId: string): Promise<number> {
-  const found = await getFirst<{ jumlah: number }>(
-    `SELECT (SELECT COUNT(*) FROM orders WHERE is_dirty = 1 AND outlet_id = ?1 AND ${SETTLED_STATUS_SQL}
-         AND push_gagal >= ${BATAS_TOLAK})
-       + (SELECT COUNT(*) FROM refunds WHERE is_dirty = 1 AND outlet_id = ?1 AND ${isGivenUp('refunds')})
+async function readRefusedPayments(outletId: string): Promise<{ count: number; text: string }> {
+  const bills = await query<RefusedBill>(
+    `SELECT COALESCE(NULLIF(customer_name, ''), local_order_number) AS buyer, total, push_alasan AS reason
+     FROM orders WHERE is_dirty = 1 AND outlet_id = ? AND ${SETTLED_STATUS_SQL} AND push_gagal >= ${BATAS_TOLAK}`,
+    [outletId],
+  );
+  const others = await getFirst<{ jumlah: number }>(
+    `SELECT (SELECT COUNT(*) FROM refunds WHERE is_dirty = 1 AND outlet_id = ?1 AND ${isGivenUp('refunds')})
        + (SELECT COUNT(*) FROM receivable_payments AS bayar CROSS JOIN receivables AS bon ON bon.id = bayar.receivable_id
           WHERE bayar.is_dirty = 1 AND bon.outlet_id = ?1
             AND ${isGivenUp('receivable_payments', 'bayar')}) AS jumlah`,
     [outletId],
   );
-  return found?.jumlah ?? 0;
+  const count = bills.length + (others?.jumlah ?? 0);
+  return { count, text: refusedPaymentsText(count, bills) };
+}
+
+/** Guests who have paid twice may still stand there: who it is, and how much, helps at once. */
+export function refusedPaymentsText(count: number, [bill]: readonly RefusedBill[]): string {
+  const kept = 'Uangnya tetap tercatat di tablet ini.';
+  if (count > 1 || !bill) return `${count} pembayaran ditolak pusat. ${kept}`;
+  const { buyer, total, reason } = bill;
+  return `Pembayaran ${buyer} ${formatRupiah(total)} ditolak pusat. ${reason ? `${asSentence(reason)} ` : ''}${kept}`;
 }
 
 /** Whatever else the server won't take: a change to the menu, an expense, an unpaid bill. */
@@ -94,11 +114,16 @@ export const unsentMoneyQuery = (outletId: string) =>
     queryKey: ['uang-tertunda', outletId],
     queryFn: async () => ({
       overdue: await countOverduePendingPayments(outletId),
-      refused: await countRefusedPayments(outletId),
+      refused: await readRefusedPayments(outletId),
       refusedOthers: await countOtherRefusals(outletId),
-      devices: await readPendingDevices(),
+      devices: (await readPendingDevices()).filter((device) => isLongUnseen(device)),
     }),
   });
+
+/** Whoever has synced just now reported what was on its way at that moment. */
+function isLongUnseen({ terakhir_sinkron: seen }: PendingDevice): boolean {
+  return !seen || Date.now() - parseStoredTime(seen).getTime() >= OVERDUE_MS;
+}
 
 export function countOverduePendingPayments(outletId: string, now = new Date()): Promise<PendingMoney> {
   return countPendingPayments(outletId, new Date(now.getTime() - OVERDUE_MS).toISOString());

@@ -28,6 +28,7 @@ export function noteCountedRefusals(now = Date.now()): void {
 export interface FailedOrder {
   id: string;
   nomor: string;
+  pembeli: string | null;
   total: number;
   waktu: string;
   alasan: string | null;
@@ -112,7 +113,7 @@ export function rejectionLogStatement(table: string, rowId: string, reason: stri
 /** Orders that the server has refused too often to go on. */
 export function listFailedPushOrders(outletId: string): Promise<FailedOrder[]> {
   return query(
-    `SELECT id, local_order_number AS nomor, total, created_at AS waktu, push_alasan AS alasan,
+    `SELECT id, local_order_number AS nomor, customer_name AS pembeli, total, created_at AS waktu, push_alasan AS alasan,
        COALESCE(push_gagal, 0) AS gagal
      FROM orders WHERE outlet_id = ? AND is_dirty = 1 AND push_gagal >= ${BATAS_TOLAK}
      ORDER BY created_at DESC`,

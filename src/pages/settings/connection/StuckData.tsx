@@ -39,11 +39,11 @@ export function StuckData({ outletId, task }: { outletId: string; task: ScreenTa
           explanation="Pusat menolaknya berulang kali, jadi perangkat ini berhenti mencoba supaya tidak mengulang selamanya. Datanya tetap aman di sini."
           rows={failedOrders}
           others="nota lain"
-          row={({ nomor, waktu, alasan, total }) => (
+          row={({ nomor, pembeli, waktu, alasan, total }) => (
             <TroubleRow
               name={`#${nomor}`}
               aside={formatRupiah(total)}
-              detail={joined(day(waktu), withCapital(alasan ?? ''))}
+              detail={joined(pembeli, day(waktu), withCapital(alasan ?? ''))}
             />
           )}
         >

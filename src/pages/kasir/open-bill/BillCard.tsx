@@ -149,7 +149,7 @@ function menuOf(
   const isOnPhones = card.kode !== null && !card.adaNotaKasir;
   // What the players of a game eat isn't called off with the game.
   const isOne = card.orderIds.length === 1 || !card.arenaSesiId;
-  const isCancellable = isOne && (!card.kode || card.jumlahSemua === 0);
+  const isCancellable = isOne && (!isOnPhones || card.jumlahSemua === 0);
   return [
     [
       ...(card.jumlahMenu > 0 ? [item('lihat', isOpen ? 'Tutup daftar pesanan' : 'Lihat pesanan')] : []),

@@ -91,6 +91,7 @@ describe('the plan shows a table as', () => {
 
 test.each([
   ['18:45', 100, 'segera', '18.45 (Sari, 4 orang) akan datang. Tamu sekarang perlu selesai pukul 18.30.'],
+  ['18:10', 100, 'segera', '18.10 (Sari, 4 orang) akan datang. Tamu sekarang perlu segera selesai.'],
   ['18:45', 130, 'lewat', '18.45 (Sari, 4 orang) akan datang, tamu sekarang sudah lewat waktu makan.'],
   [
     '17:50',

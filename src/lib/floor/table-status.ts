@@ -158,12 +158,13 @@ export function seatedGuestWarning(
   const party = next.party_size ? `, ${next.party_size} orang` : '';
   const guests = next.customer_name ? ` (${next.customer_name}${party})` : '';
   const opening = `Meja ${table_number}: tamu reservasi pukul ${wibClockText(expected)}${guests}`;
+  const coming = now < expected ? 'akan datang' : 'sudah waktunya datang';
   if (now >= since + Math.max(0, lamaMakanMenit) * MINUTE_MS) {
-    const coming = now < expected ? 'akan datang' : 'sudah waktunya datang';
     return { level: 'lewat', message: `${opening} ${coming}, tamu sekarang sudah lewat waktu makan.` };
   }
-  const end = wibClockText(expected - Math.max(0, jedaMenit) * MINUTE_MS);
-  return { level: 'segera', message: `${opening} akan datang. Tamu sekarang perlu selesai pukul ${end}.` };
+  const end = expected - Math.max(0, jedaMenit) * MINUTE_MS;
+  const until = now < end ? `selesai pukul ${wibClockText(end)}` : 'segera selesai';
+  return { level: 'segera', message: `${opening} ${coming}. Tamu sekarang perlu ${until}.` };
 }
 
 /** The warnings of all tables in their order, those about guests whose time is over first. */

@@ -2,6 +2,7 @@ import type { useQuestion } from '@/components/use-question';
 import { whoseBillQuestion } from '@/lib/floor/reservation';
 import { formatRupiah } from '@/lib/money/money';
 import type { ReservationRow } from '@/services/floor/reservations';
+import { hearNewsFirst } from '@/services/central/hear-news';
 import { findGuestsOfBill, type PossibleGuests } from '@/services/order/ground/deposit';
 import { useAppStore } from '@/stores/app.store';
 import { currentUserId } from '@/stores/auth.store';
@@ -45,6 +46,8 @@ export async function findWhoseBill(orderId: string, ask: Ask): Promise<void> {
 export async function seatGuests(guests: Guests, tableId: string, ask: Ask): Promise<boolean> {
   const { billsOfNobodyAt, setReservationStatus } = await import('@/services/floor/reservations');
   const outletId = useAppStore.getState().outlet?.id ?? '';
+  // Another tablet may be serving them at this moment.
+  await hearNewsFirst();
   let orderId: string | undefined;
   for (const bill of guests.order_id ? [] : await billsOfNobodyAt(tableId, outletId)) {
     const { id, local_order_number: number, customer_name: name, total } = bill;

@@ -14,14 +14,14 @@ const LOOKS = {
   late: 'text-bahaya font-tebal',
 } as const satisfies Record<CountdownLevel, string>;
 
-/** How long until the guests come, or how late they are. Nothing once they won't come any more. */
+/** How long until the guests come, or how late they are. Nothing once they are there, or won't come any more. */
 export function ReservationCountdownLabel({
   reservation,
 }: {
   reservation: ReservationTimes & { status: ReservationStatus | null };
 }) {
   const now = useNowTicker();
-  if (reservation.status !== 'confirmed' && reservation.status !== 'seated') return null;
+  if (reservation.status !== 'confirmed') return null;
   const { level, label } = reservationCountdown(reservation, now);
   return <span className={LOOKS[level]}>{label}</span>;
 }

@@ -110,7 +110,14 @@ function useContents(props: TableSheetProps): { body: ReactNode; footer?: ReactN
               <ReservationCountdownLabel reservation={guests} />
             </p>
             <p className="text-judul font-tebal">{guests.customer_name}</p>
-            {guests.party_size && <p className="text-tinta-2">{guests.party_size} orang</p>}
+            <p className="text-tinta-2">
+              {[
+                guests.party_size && `${guests.party_size} orang`,
+                guests.deposit_amount && `DP ${formatRupiah(guests.deposit_amount)}`,
+              ]
+                .filter(Boolean)
+                .join(' · ')}
+            </p>
           </div>
         </div>
         {guests.notes && <p className="rounded-tombol bg-baki px-4 py-3">{guests.notes}</p>}

@@ -42,9 +42,7 @@ export function ReservationRowButton({
         <b className={`block text-judul font-tebal ${isOver ? 'text-tinta-2' : ''}`}>
           {formatClockText(arrival_time)}
         </b>
-        {showsDay
-          ? formatDay(reservation_date)
-          : status === 'confirmed' && <ReservationCountdownLabel reservation={reservation} />}
+        {showsDay ? formatDay(reservation_date) : <ReservationCountdownLabel reservation={reservation} />}
       </span>
       <span className="min-w-0 flex-1">
         <span className="flex flex-wrap items-center gap-2">

@@ -30,6 +30,8 @@ interface Party {
   isFull: boolean;
   /** Moved by a tablet that took them for others: nobody else can say where they have sat. */
   isAstray: boolean;
+  /** By a tablet that couldn't hear what they had ordered by phone. */
+  isSeatedAlone: boolean;
   /** The paid bill that their deposit was taken off, or what else became of it. */
   usedFor: string | null;
 }
@@ -145,6 +147,7 @@ class Evening {
       () => this.#pay(counterpart),
       () => this.#pay(counterpart),
       () => this.#pay(counterpart),
+      () => this.#buy(counterpart),
       () => this.#undo(counterpart),
       () => this.#giveUp(counterpart),
     ];
@@ -196,15 +199,15 @@ class Evening {
 
   #newParty(tableId: string): Party {
     const name = `Tamu ${this.#parties.length}`;
-    const nobody = { booking: null, dp: 0, hasArrived: false, isFull: false, isAstray: false, usedFor: null };
-    return { ...nobody, name, tableId, state: 'expected' };
+    const nobody = { booking: null, dp: 0, hasArrived: false, isFull: false, usedFor: null };
+    return { ...nobody, isAstray: false, isSeatedAlone: false, name, tableId, state: 'expected' };
   }
 
   get #present(): Party[] {
     return this.#parties.filter(({ hasArrived, state }) => hasArrived && state !== 'gone');
   }
 
-  async #seat({ tablet: { app }, counter }: Counterpart): Promise<string> {
+  async #seat({ tablet: { app }, counter, isOffline }: Counterpart): Promise<string> {
     const party = this.#one(this.#present.filter(({ booking, state }) => booking && state === 'expected'));
     if (!party) return '';
     const { tableId, booking, name } = party;
@@ -215,6 +218,7 @@ class Evening {
     await app.setReservationStatus(booking!, 'seated', counter.owner, { tableId, orderId });
     party.state = 'seated';
     party.isAstray = false;
+    party.isSeatedAlone = isOffline;
     return `seats ${name}, whose bill is ${orderId ?? 'still to come'}`;
   }
 
@@ -299,8 +303,11 @@ class Evening {
     } = counterpart;
     const [target, source] = [await this.#anyBill(app), await this.#anyBill(app)];
     if (!target || !source || target === source) return '';
-    // A tablet that has never heard of guests can't take them along to the bill of others.
-    if (!this.#areInTouch && [...this.#eaters.get(source)!].some(({ booking }) => booking)) return '';
+    // A tablet that hasn't heard that guests sit there can't take them along to the bill of others.
+    const seated = await app.query("SELECT id FROM dining_reservations WHERE status = 'seated'");
+    const isUnheard = ({ booking, state }: Party) =>
+      booking && state === 'seated' && !seated.some(({ id }) => id === booking);
+    if ([...this.#eaters.get(source)!].some(isUnheard)) return '';
     await app.holdOrder(target);
     await this.#askWhose(counterpart, source);
     await app.gabungBillSemua(target, [source], counter.owner);
@@ -318,7 +325,6 @@ class Evening {
     const isKnown = this.#areInTouch;
     // What one sends, the other hears in the next round.
     if (isKnown) for (const _ of [1, 2]) await this.#meet();
-    const eaters = [...this.#eaters.get(orderId)!];
     const totals = await openCheckout(app, orderId);
     const cart = app.useCartStore.getState();
     const { outlet, owner: userId, shiftId } = counter;
@@ -331,6 +337,38 @@ class Evening {
       { method: 'cash', received: due },
     );
     await app.completeReservationsOf(orderId, userId);
+    return this.#settle(counterpart, { orderId, due, deposit, isKnown });
+  }
+
+  /** Without a bill: they order at the counter and pay at once. */
+  async #buy(counterpart: Counterpart): Promise<string> {
+    const {
+      tablet: { app },
+      counter,
+    } = counterpart;
+    const party = this.#one(this.#present.filter(({ isFull }) => !isFull));
+    if (!party) return '';
+    const isKnown = this.#areInTouch;
+    if (isKnown) for (const _ of [1, 2]) await this.#meet();
+    const { tableId, booking } = party;
+    const place = { orderType: 'dine_in', tableId, outletId: counter.outlet.id } as const;
+    const chosen = await this.#chosenGuests(app, counter, party);
+    const asked = await app.findPossibleGuests({ ...place, orderId: null, reservationId: chosen });
+    const reservationId = asked.some(({ id }) => id === booking) ? booking : chosen;
+    const { dp: deposit } = await app.resolveReservationDeposit({ ...place, reservationId });
+    const sale = app.cashSale(counter, await app.cartOf(1, 1), { ...place, reservationId, dpLayar: deposit });
+    const due = Math.max(0, sale.totals.total - deposit);
+    const { orderId } = await app.saveOrder({ ...sale, payment: { ...sale.payment, cashTendered: due } });
+    await app.completeReservationsOf(orderId, counter.owner);
+    this.#eaters.set(orderId, new Set([party]));
+    return this.#settle(counterpart, { orderId, due, deposit, isKnown });
+  }
+
+  #settle(
+    counterpart: Counterpart,
+    { orderId, due, deposit, isKnown }: { orderId: string; due: number; deposit: number; isKnown: boolean },
+  ): string {
+    const eaters = [...this.#eaters.get(orderId)!];
     counterpart.drawer += due;
     this.#paid.add(orderId);
     const sumOf = (parties: readonly Party[]) => parties.reduce((sum, { dp }) => sum + dp, 0);
@@ -457,7 +495,12 @@ class Evening {
         !table.open_order && !this.#present.some((one) => one.tableId === table.id && one.state === 'seated');
       // Served elsewhere before all tablets knew that they sit here: they are asked about when they pay.
       const isServed = this.#present.some(({ booking }) => booking === table.reservasi_duduk?.id);
-      if (isFree && !isServed && table.status === 'occupied') {
+      // Neither who seated them nor who moved them can know of the other.
+      const isLost = this.#parties.some(
+        ({ booking, isAstray, isSeatedAlone }) =>
+          booking === table.reservasi_duduk?.id && isAstray && isSeatedAlone,
+      );
+      if (isFree && !isServed && !isLost && table.status === 'occupied') {
         this.faults.push(`nobody sits at ${table.id}, where ${table.reservasi_duduk?.customer_name} should`);
       }
     }

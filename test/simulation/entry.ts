@@ -80,7 +80,12 @@ export { madeOnlyBill } from '@/services/order/bill/made-portions';
 export { readOffers } from '@/services/order/price/offers';
 export { resumeOrderToCart } from '@/services/order/bill/resume-order';
 export { promoteOpenOrderToPaid } from '@/services/order/pay/pay-bill';
-export { findGuestsOfBill, OTHER_GUESTS } from '@/services/order/ground/deposit';
+export {
+  findGuestsOfBill,
+  findPossibleGuests,
+  OTHER_GUESTS,
+  resolveReservationDeposit,
+} from '@/services/order/ground/deposit';
 export { readOrderDeposit } from '@/services/order/price/money-rules';
 export { priceBill } from '@/services/order/price/price-bill';
 export { refundOrderItems } from '@/services/order/undo/refund-items';

@@ -134,6 +134,17 @@ test('guests who were served and moved here before this tablet heard of them are
   expect(await reservationOf(guests)).toMatchObject({ status: 'completed', order_id: paid });
 });
 
+test('guests whom another tablet has moved, and whose money it has taken, have left', async () => {
+  const guests = await seat({ depositAmount: 0 });
+  const order = await serve(tables[1]!);
+  await run('UPDATE orders SET table_id = ?', [tables[0]!]);
+  // As a sync brings it.
+  await run("UPDATE orders SET table_id = ?, status = 'paid'", [tables[1]!]);
+  await runBatch(await guestsWhoLeftStatements(query));
+  expect(await reservationOf(guests)).toMatchObject({ status: 'completed', order_id: order });
+  expect(await coloursOf()).toEqual(['available', 'available']);
+});
+
 test('an order for others at the table of seated guests leaves them their deposit', async () => {
   const guests = await seat();
   const others = await serve(tables[0]!, OTHER_GUESTS);

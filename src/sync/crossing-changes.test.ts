@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { execute, query, run, runBatch } from '@/db/database';
 import { updateQuietly } from '@/db/statements';
 import { readExpectedCash } from '@/services/cash/drawer-cash';
+import { cancelExpense, recordExpense } from '@/services/cash/expense.service';
 import { recordReceivablePayment } from '@/services/cash/receivables';
 import { refundOrderItems } from '@/services/order/undo/refund-items';
 import { createLoyaltyMember, updateLoyaltyMember } from '@/services/customers/loyalty-members';
@@ -559,7 +560,11 @@ test('a deposit that is taken here joins what another tablet has changed of the 
     updated_at: later,
   });
   await sync(2);
-  const both = { arrival_time: '21:00', deposit_amount: 50_000, deposit_method: 'cash' };
+  const both = {
+    arrival_time: '21:00',
+    deposit_amount: 50_000,
+    deposit_method: 'cash',
+  };
   expect(records.find('dining_reservations', id)?.data).toMatchObject(both);
   const stored = await query('SELECT * FROM dining_reservations WHERE id = ?', [id]);
   expect(stored).toMatchObject([{ ...both, is_dirty: 0 }]);
@@ -699,6 +704,33 @@ test('a bill that others move to and fro comes along each time', async () => {
     await sync();
     expect(await query("SELECT table_id FROM orders WHERE id = 'nota'")).toEqual([{ table_id }]);
   }
+});
+
+test('an expense that was taken back here stays so, though the owner has taken it in as it was refused', async () => {
+  const { business } = server;
+  const { owner: userId, outlet, shiftId } = counter;
+  business.sync.overrule = (table) =>
+    table === 'expenses' ? { status: 'rejected', error: 'Tidak bisa disimpan.' } : undefined;
+  const gas = { description: 'Gas', amount: 5000, expenseDate: todayWib(), paymentSource: 'cash' } as const;
+  const id = await recordExpense({
+    ...gas,
+    outletId: outlet.id,
+    categoryId: null,
+    shiftId,
+    isRecurring: false,
+    notes: null,
+    userId,
+  });
+  await sync(3);
+  await cancelExpense(id, userId);
+  settleByHand(business, heldRefusals(business)[0]!);
+  await sync(5);
+  delete business.sync.overrule;
+  await requeueFailedRows();
+  await sync(2);
+  const taken = { cancelled_at: expect.any(String) };
+  expect(await query('SELECT * FROM expenses')).toMatchObject([{ ...taken, is_dirty: 0 }]);
+  expect(business.sync.records.rows('expenses')).toMatchObject([taken]);
 });
 
 async function sync(times = 1): Promise<void> {

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
-import { addAccount } from '#test/accounts';
+import { addAccount, approvalBy } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
 import { standInForSync } from '#test/sync-engine';
 import { keepFilesInMemory } from '#test/files';
@@ -9,6 +9,7 @@ import '#test/workers';
 import { getFirst, query, run, runBatch } from '@/db/database';
 import { readSetting, settingUpsertStatement } from '@/db/settings';
 import { insertQuietly, insertRow } from '@/db/statements';
+import { refundOrder } from '@/services/order/undo/refund-order';
 import { openSqliteImage } from '@/platform/sqlite-module';
 import { setShareSheet } from '@/platform/share-sheet';
 import { files } from '@/platform/files';
@@ -112,6 +113,25 @@ describe('quarantined data', () => {
     await sendQuarantineGroup((await groupOf('orders')).kelompok, ids.userId);
     // They travel with their refund, and nobody would ever mark them as sent.
     expect(await query('SELECT id, is_dirty FROM refund_items')).toEqual([{ id: 'porsi', is_dirty: 0 }]);
+  });
+
+  test('takes the place of a refund that came from elsewhere meanwhile', async () => {
+    const orderId = await sell();
+    const { userId, outletId: outlet_id } = ids;
+    const undoing = { orderId, userId, activeShiftId: counter.shiftId, approvedBy: approvalBy(userId) };
+    await refundOrder({ ...undoing, reason: 'Basi' });
+    const ownRefund = await query('SELECT id FROM refunds');
+    const [sold] = await query('SELECT * FROM orders');
+    await clearByServer();
+    const { kelompok } = await groupOf('orders');
+    const money = { method: 'cash', amount: 1, refund_at: '', created_at: '' } as const;
+    await runBatch([
+      insertQuietly('orders', { ...sold, shift_id: null }),
+      insertRow('refunds', { id: 'pusat', outlet_id, order_id: orderId, jenis: 'penuh', ...money }),
+    ]);
+    await expect(sendQuarantineGroup(kelompok, userId)).rejects.toThrow(PESAN_KARANTINA_SUDAH_ADA);
+    await sendQuarantineGroup(kelompok, userId, { timpa: true });
+    expect(await query('SELECT id FROM refunds')).toEqual(ownRefund);
   });
 
   test('brings a discount back whose dish has moved to another bill', async () => {

@@ -33,14 +33,17 @@ const OWNER_ONLY = 'Hanya owner yang bisa memutuskan data dari sebelum outlet di
 const NO_GROUP = 'Kelompok karantina tidak ditemukan.';
 const DECIDED = 'Kelompok ini sudah diputuskan.';
 
-/** What else of an order goes when its quarantined copy takes its place, the rows below first. */
-const ORDER_CHILDREN = [
-  ['order_item_modifiers', 'order_item_id IN (SELECT id FROM order_items WHERE order_id = ?)'],
-  ['order_item_components', 'order_item_id IN (SELECT id FROM order_items WHERE order_id = ?)'],
-  ['order_items', 'order_id = ?'],
-  ['order_discounts', 'order_id = ?'],
-  ['order_payments', 'order_id = ?'],
-] as const;
+/** What else goes when a quarantined copy takes a row's place, the rows below first. */
+const CHILDREN: Readonly<Record<string, readonly (readonly [table: string, where: string])[]>> = {
+  orders: [
+    ['order_item_modifiers', 'order_item_id IN (SELECT id FROM order_items WHERE order_id = ?)'],
+    ['order_item_components', 'order_item_id IN (SELECT id FROM order_items WHERE order_id = ?)'],
+    ['order_items', 'order_id = ?'],
+    ['order_discounts', 'order_id = ?'],
+    ['order_payments', 'order_id = ?'],
+  ],
+  refunds: [['refund_items', 'refund_id = ?']],
+};
 
 /** Undecided groups first, then the newest. */
 export function listQuarantineGroups(): Promise<QuarantineGroup[]> {
@@ -68,16 +71,14 @@ export async function sendQuarantineGroup(
     const columns = await readTableColumns(read);
     const [statements, ids] = [[] as BatchStatement[], new Map<string, string[]>()];
     for (const { tabel, baris_id, isi } of rows) {
-      const found = await read(`SELECT 1 FROM "${tabel}" WHERE id = ?`, [baris_id]);
+      const stored = JSON.parse(isi) as Row;
+      const found = await findInPlace(read, tabel, stored);
       if (found.length > 0 && !timpa) throw new Error(PESAN_KARANTINA_SUDAH_ADA);
-      if (found.length > 0) {
+      for (const { id } of found) {
         // Should the server prefer its own copy, it has to send that once more.
-        statements.push(
-          ...replaceStatements(tabel, baris_id),
-          deleteSettingStatement('pull_transaksi_since'),
-        );
+        statements.push(...replaceStatements(tabel, id), deleteSettingStatement('pull_transaksi_since'));
       }
-      statements.push(insertAgain(tabel, JSON.parse(isi) as Row, columns.get(tabel)!));
+      statements.push(insertAgain(tabel, stored, columns.get(tabel)!));
       ids.set(tabel, [...(ids.get(tabel) ?? []), baris_id]);
     }
     await runBatch([...statements, ...releaseStatements(ids), decisionStatement(group, 'kirim', userId)]);
@@ -125,10 +126,15 @@ async function readGroup(read: Query, group: string): Promise<QuarantinedRow[]> 
   return rows;
 }
 
+/** Itself, or what there can be only once: an order that was refunded here may have been refunded elsewhere since. */
+function findInPlace(read: Query, table: string, { id, order_id, jenis }: Row): Promise<{ id: string }[]> {
+  if (table !== 'refunds' || jenis !== 'penuh') return read(`SELECT id FROM "${table}" WHERE id = ?`, [id!]);
+  return read("SELECT id FROM refunds WHERE id = ? OR (order_id = ? AND jenis = 'penuh')", [id!, order_id!]);
+}
+
 function replaceStatements(table: string, id: string): BatchStatement[] {
-  const children = table === 'orders' ? ORDER_CHILDREN : [];
   return [
-    ...children.map(([child, where]) => ({
+    ...(CHILDREN[table] ?? []).map(([child, where]) => ({
       statement: `DELETE FROM ${child} WHERE ${where}`,
       values: [id],
     })),
@@ -144,8 +150,10 @@ function insertAgain(table: string, stored: Row, columns: ReadonlySet<string>): 
     is_dirty: table === 'refund_items' ? 0 : 1,
   };
   const names = Object.keys(row).filter((name) => columns.has(name));
+  // Of a member's birthday discounts, one a year is noted.
+  const insert = table === 'loyalty_birthday_claims' ? 'INSERT OR IGNORE' : 'INSERT';
   return {
-    statement: `INSERT INTO "${table}" (${names.map((name) => `"${name}"`).join(', ')})
+    statement: `${insert} INTO "${table}" (${names.map((name) => `"${name}"`).join(', ')})
       VALUES (${names.map(() => '?').join(', ')})`,
     values: names.map((name) => row[name]!),
   };

@@ -8,6 +8,7 @@ import { STOCK_DECIMALS } from '@/services/stock/stock-movement';
 import { pendingRowUnit } from './pending-texts';
 import type { PulledRow } from './statement';
 import { IS_LEAVING, unsentMove } from './stock';
+import { wantWholeMastersStatement } from './whole-masters';
 
 /**
  * If nothing was heard for so long after a count, what comes in may have been on its way. Later, a wrong clock would pass
@@ -77,6 +78,10 @@ export async function lateMovementStatements(moves: readonly PulledRow[] = []): 
         FROM ${LATE}`,
       values,
     },
+    // The figure may have come with an earlier part of the answer, and know of them already.
+    wantWholeMastersStatement(
+      "EXISTS (SELECT 1 FROM stock_mutations WHERE is_dirty = 1 AND reference_type = 'gerak_susulan')",
+    ),
   ];
 }
 

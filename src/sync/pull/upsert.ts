@@ -89,6 +89,9 @@ function changeOf(table: string, column: string): string {
 const IS_DECIDED_HERE = '(dining_reservations.dp_nasib IS NOT NULL AND excluded.dp_nasib IS NULL)';
 const IS_DECIDED_THERE = '(dining_reservations.dp_nasib IS NULL AND excluded.dp_nasib IS NOT NULL)';
 
+/** The money is back in the drawer. */
+const IS_CANCELLED_HERE = '(expenses.cancelled_at IS NOT NULL AND excluded.cancelled_at IS NULL)';
+
 /** What the server doesn't know: sums lack for good what has been given up here. */
 const UNKNOWN_TO_SERVER: Readonly<Record<string, string>> = {
   'loyalty_members.total_points': ` + COALESCE((SELECT SUM(points_delta) FROM loyalty_point_logs
@@ -97,6 +100,7 @@ const UNKNOWN_TO_SERVER: Readonly<Record<string, string>> = {
     WHERE receivable_id = receivables.id AND is_dirty = 1), 0)`,
   // The server has to hear of it again.
   'dining_reservations.is_dirty': ` OR ${IS_DECIDED_HERE}`,
+  'expenses.is_dirty': ` OR ${IS_CANCELLED_HERE}`,
 };
 
 export const UNSENT_INSTALMENT = `EXISTS (SELECT 1 FROM receivable_payments AS cicilan
@@ -161,6 +165,7 @@ const RULES: readonly (readonly [table: string, condition: string, columns: read
     `${UNSENT_RESERVATION} AND COALESCE(excluded.deposit_amount, 0) = 0`,
     ['deposit_amount', 'deposit_method'],
   ],
+  ['expenses', IS_CANCELLED_HERE, ['cancelled_at', 'updated_at']],
   [
     'customers',
     'COALESCE(customers.is_dirty, 0) = 1',

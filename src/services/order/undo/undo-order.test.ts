@@ -217,6 +217,15 @@ describe('calling off a bill', () => {
     return expect(await order(orderId)).toMatchObject({ status: 'cancelled', batal_disetujui_oleh: stamp });
   });
 
+  test('leaves the dishes as they are, but for the reason: other tablets tell later ones by that', async () => {
+    const { payment: _, ...sale } = cashSale(counter, await cartOf(1));
+    const { orderId } = await saveOrderOpen({ ...sale, deliveryPartnerId: null });
+    await cancelOrder({ orderId, userId: cashier, reason: 'Tamu batal', approvedBy: null });
+    expect(await query('SELECT cancelled, cancel_reason, status FROM order_items')).toEqual([
+      { cancelled: 0, cancel_reason: 'Tamu batal', status: 'pending' },
+    ]);
+  });
+
   test('of several orders of a bill takes all of them, or none', async () => {
     const table = (await getFirst<{ id: string }>('SELECT id FROM dining_tables'))!.id;
     const { payment: _, ...sale } = cashSale(counter, await cartOf(1), {

@@ -22,7 +22,7 @@ import { calculateOrderTotals } from '@/lib/money/order-totals';
 import { updateOpenOrder } from '@/services/order/bill/update-bill';
 import { resumeOrderToCart } from '@/services/order/bill/resume-order';
 import { promoteOpenOrderToPaid } from '@/services/order/pay/pay-bill';
-import { voidOrder } from '@/services/order/undo/cancel-void';
+import { cancelOrder, voidOrder } from '@/services/order/undo/cancel-void';
 import { refundOrder } from '@/services/order/undo/refund-order';
 import { saveOrder } from '@/services/order/pay/save-paid';
 import { addProduct } from '@/services/product/product.service';
@@ -472,6 +472,23 @@ test.each([
   );
   expect(due).toEqual(notices.length > 0 ? [] : [{ name: 'Kopi' }]);
   expect((await listKeptNotices()).map(({ judul }) => judul)).toEqual(notices);
+});
+
+test('a dish that was called off here, and paid on another bill to which the server had moved it, is told of once', async () => {
+  const { records } = server.business.sync;
+  storeBill();
+  await sync();
+  await cancelOrder(undoing('nota'));
+  records.store('orders', { ...records.find('orders', 'nota')!.data, id: 'baru', status: 'paid' });
+  records.change('orders', 'baru', { local_order_number: 'B-2', struk_kode: 'lain' });
+  records.change('order_items', 'teh', { order_id: 'baru' });
+  await sync();
+  const [notice, ...others] = await listKeptNotices();
+  expect([notice!.judul, others]).toEqual(['Dibayar terlalu banyak', []]);
+  await forgetNotice(notice!);
+  records.change('orders', 'baru', { notes: 'Terima kasih' });
+  await sync();
+  expect(await listKeptNotices()).toEqual([]);
 });
 
 test('a discount that is taken off here goes at the server too, whoever gave it', async () => {

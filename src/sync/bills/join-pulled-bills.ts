@@ -69,7 +69,10 @@ async function join(
       callOffAgain(changes, facts, leftOut);
       const told = billNotices([
         ...moveStrayDiscounts(changes, facts),
-        ...settlePortions(changes, facts, new Map([...countOrdered(newPortions(facts)), ...ordered])),
+        ...settlePortions(changes, facts, {
+          ordered: new Map([...countOrdered(newPortions(facts)), ...ordered]),
+          leftOut,
+        }),
         ...lostDiscounts(changes, facts),
       ]);
       return {

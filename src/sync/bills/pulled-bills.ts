@@ -7,7 +7,7 @@ import { parseObject, textOf } from '@/lib/parse-object';
 import type { PulledTables } from '@/sync/pull/statement';
 import { isSettled } from './bill-copy';
 import { readLeftOutDishes, reasonsOf, type LeftOutDishes } from './left-out-dishes';
-import { countPortions, isComplete, type Portion } from './portions';
+import { countPortions, isComplete, stateOf, type Portion } from './portions';
 
 /** What an answer of the server says of orders that people may be changing here. */
 export interface PulledBills {
@@ -50,9 +50,11 @@ export async function findPulledBills(
   const elsewhere = portions.filter(
     ({ line }) => places.has(line.id) && places.get(line.id) !== line.order_id,
   );
+  // Of what is paid here already, people were told when it came.
+  const paid = new Set(portions.filter((one) => stateOf(one) === 'paid').map(({ line }) => line.id));
   const leftOut = Object.fromEntries(
-    Object.entries({ ...(await readLeftOutDishes(query)), ...reasonsOf(elsewhere) }).filter(([id]) =>
-      places.has(id),
+    Object.entries({ ...(await readLeftOutDishes(query)), ...reasonsOf(elsewhere) }).filter(
+      ([id]) => places.has(id) && !paid.has(id),
     ),
   );
   // What a pull that was broken off had written already would count twice.

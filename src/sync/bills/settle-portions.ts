@@ -7,7 +7,8 @@ import { isCalledOff, isSettled } from './bill-copy';
 import type { BillTrouble } from './bill-notices';
 import { ALASAN_SUDAH_PINDAH, isTwin } from './line-reasons';
 import { opened } from './bill-status';
-import { allotPortions, progressElsewhere, stateOf, type Portion } from './portions';
+import { allotPortions, countPortions, progressElsewhere, stateOf, type Portion } from './portions';
+import type { PulledBills } from './pulled-bills';
 import { type BillsHere, type BillChange, changeLine, unchanged } from './bill-change';
 
 /** Two tablets that remember different orders would contradict each other without end. */
@@ -17,7 +18,7 @@ const MOST_REPEATS = 2;
 export function settlePortions(
   changes: Map<string, BillChange>,
   facts: BillsHere,
-  ordered: ReadonlyMap<string, number>,
+  { ordered, leftOut }: Pick<PulledBills, 'ordered' | 'leftOut'>,
 ): BillTrouble[] {
   const { local, portions } = facts;
   const elsewhere = portions.filter(({ order }) => !changes.has(textOf(order.id)));
@@ -28,7 +29,8 @@ export function settlePortions(
   const troubles: BillTrouble[] = [];
   for (const [family, known] of ordered) {
     const rows = ofFamily.get(family) ?? [];
-    const calledOff = calledOffBeforePaid(changes, family);
+    const paidAgain = rows.filter((row) => stateOf(row) === 'paid' && textOf(row.line.id) in leftOut);
+    const calledOff = calledOffBeforePaid(changes, family) + countPortions(paidAgain);
     const { kept, overpaid, missing } = allotPortions(rows, known, calledOff);
     for (const portion of rows) {
       const quantity = kept.get(textOf(portion.line.id));

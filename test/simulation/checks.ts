@@ -53,7 +53,7 @@ export function findFaults({ business, counters, touched, dishes }: Day): string
     ...doubledPoints(business),
     ...lostGoods(business, counters, touched),
     ...strayDishes(business, counters, dishes),
-    ...overRefunded(business),
+    ...overRefunded(business, counters),
     ...guestPaymentFaults(business, counters),
   ];
 }
@@ -326,12 +326,14 @@ function wrongSales(business: Business, counter: Counters): string[] {
 }
 
 /** Nobody gets back more than was paid. */
-function overRefunded({ sync }: Business): string[] {
+function overRefunded({ sync }: Business, counters: readonly Counters[]): string[] {
   return sync.records.rows('orders').flatMap(({ id, status, total, tip_amount }) => {
     const refunds = sync.records.under('refunds', id);
     const back = refunds.reduce((sum, { data }) => sum + Number(data.amount), 0);
     const paid = status === 'voided' ? 0 : Number(total) + Number(tip_amount ?? 0);
-    return back > paid ? [`${back} came back of ${paid} for ${textOf(id)}`] : [];
+    // The payment itself may still wait for a decision.
+    const isDisputed = () => counters.some(({ tablet }) => isListed(tablet.database, textOf(id)));
+    return back > paid && !isDisputed() ? [`${back} came back of ${paid} for ${textOf(id)}`] : [];
   });
 }
 

@@ -1,14 +1,17 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { approvalBy } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
+import { promotion } from '#test/promotions';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import { writtenBy } from '#test/written';
 import { getFirst, query, run, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { settingUpsertStatement } from '@/db/settings';
+import { insertRow } from '@/db/statements';
 import { calculateOrderTotals } from '@/lib/money/order-totals';
 import type { AppliedDiscount } from '@/lib/order/cart-line';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
+import { ALASAN_HADIAH_DITARIK } from '@/services/order/price/withdrawn-gifts';
 import { resumeOrderToCart } from '@/services/order/bill/resume-order';
 import { mergeOpenOrders } from './merge-orders';
 
@@ -223,6 +226,20 @@ describe('two bills become one', () => {
     const before = await query('SELECT * FROM order_items');
     await expect(mergeOpenOrders(target, [source])).rejects.toThrow(message);
     expect(await query('SELECT * FROM order_items')).toEqual(before);
+  });
+
+  test('a gift that was withdrawn can be earned again by joining one more bill', async () => {
+    const [dish, gift] = await cartOf(1, 1);
+    const two = { item_id: dish!.menu_item_id, buy_qty: 2, get_item_id: gift!.menu_item_id };
+    await runBatch([insertRow('promotions', promotion({ type: 'buy_x_get_y', ...two }))]);
+    const bills = [await openBill([1]), await openBill([1]), await openBill([1])];
+    await mergeOpenOrders(bills[0]!, [bills[1]!]);
+    await run('UPDATE order_items SET cancelled = 1, cancel_reason = ? WHERE added_by_promo IS NOT NULL', [
+      ALASAN_HADIAH_DITARIK,
+    ]);
+    await mergeOpenOrders(bills[0]!, [bills[2]!]);
+    const gifts = await query('SELECT cancelled FROM order_items WHERE added_by_promo IS NOT NULL');
+    expect(gifts).toEqual([{ cancelled: 1 }, { cancelled: 0 }]);
   });
 
   test('a second tap finds the bill merged already', async () => {

@@ -61,7 +61,12 @@ export function joinedPriceStatements(
       .filter((line) => !isSavedLine(line))
       .flatMap((gift) => {
         const context = { orderId, costs, final: false, now };
-        const id = derivedId(orderId, gift.added_by_promo ?? '', gift.menu_item_id);
+        const { added_by_promo, menu_item_id } = gift;
+        // The same may have been earned and withdrawn before.
+        const earlier = joined.lines.filter(
+          (line) => line.added_by_promo === added_by_promo && line.menu_item_id === menu_item_id,
+        );
+        const id = derivedId(orderId, added_by_promo ?? '', menu_item_id, String(earlier.length));
         const { statements, components } = newLineStatements(context, gift, { id });
         return [...statements, ...components];
       }),

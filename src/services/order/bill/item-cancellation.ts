@@ -33,7 +33,7 @@ export interface LineCancellationPlan {
   /** The bill's lines, and the withdrawn gifts that the cart brings back. */
   tersimpan: StoredLine[];
   dibatalkan: (CancelledLine & { penuh: boolean })[];
-  hadiahHilang: { id: string; diproses: boolean; dikenalPusat: boolean }[];
+  hadiahHilang: { id: string; diproses: boolean }[];
   hadiahBerkurang: { id: string; quantity: number }[];
   hadiahDipulihkan: string[];
 }
@@ -57,7 +57,7 @@ export function planLineCancellations(
     const diproses = (row.status ?? 'pending') !== 'pending';
     const line = inCart.get(id);
     if (!line && row.added_by_promo) {
-      plan.hadiahHilang.push({ id, diproses, dikenalPusat: row.synced_at !== null });
+      plan.hadiahHilang.push({ id, diproses });
     } else if (!line) {
       plan.dibatalkan.push({ id, name, quantity: row.quantity, satuan, penuh: true });
     } else if (toMilli(line.quantity) < toMilli(row.quantity)) {
@@ -134,7 +134,10 @@ export function cancellationStatements(
           'UPDATE order_items SET cancelled = 0, cancel_reason = NULL, is_dirty = 1 WHERE id = ? AND cancelled = 1',
         values: [id],
       })),
-      ...plan.hadiahHilang.flatMap(lostGiftStatements),
+      // None just vanishes: the server may be receiving it at this moment, and would bring it back.
+      ...plan.hadiahHilang.map(({ id, diproses }) =>
+        cancelLineStatement(id, diproses ? ALASAN_HADIAH_DIBATALKAN : ALASAN_HADIAH_DITARIK),
+      ),
       ...plan.hadiahBerkurang.map(({ id, quantity }) =>
         cancelledCopyStatement(id, newRelatedId(id), quantity, ALASAN_HADIAH_BERKURANG, true),
       ),
@@ -194,18 +197,6 @@ function inheritedApprovalStamp(
       batal_disetujui_oleh: pembatalan?.approvedBy ?? own,
       batal_disetujui_pada: nowIso(),
     }),
-  ];
-}
-
-/** Only a gift that neither the kitchen nor the server has seen may vanish. */
-function lostGiftStatements(gift: LineCancellationPlan['hadiahHilang'][number]): BatchStatement[] {
-  if (gift.diproses || gift.dikenalPusat) {
-    const alasan = gift.diproses ? ALASAN_HADIAH_DIBATALKAN : ALASAN_HADIAH_DITARIK;
-    return [cancelLineStatement(gift.id, alasan)];
-  }
-  return [
-    { statement: 'DELETE FROM order_item_modifiers WHERE order_item_id = ?', values: [gift.id] },
-    { statement: 'DELETE FROM order_items WHERE id = ?', values: [gift.id] },
   ];
 }
 

@@ -406,14 +406,7 @@ describe('a gift', () => {
   const GIFT = { quantity: 2 };
   /** What became of a gift of two that the cart has dropped or halved. */
   test.each([
-    ['dropped, and nobody knew it', '', 0, undefined, undefined],
-    [
-      'dropped, and the server knew it',
-      "synced_at = '2026'",
-      0,
-      { cancelled: 1, cancel_reason: ALASAN_HADIAH_DITARIK },
-      undefined,
-    ],
+    ['dropped before it was made', '', 0, { cancelled: 1, cancel_reason: ALASAN_HADIAH_DITARIK }, undefined],
     [
       'dropped after it was made',
       "status = 'ready'",
@@ -434,8 +427,7 @@ describe('a gift', () => {
     if (known) await run(`UPDATE order_items SET ${known} WHERE added_by_promo IS NOT NULL`);
     await save(bill, ([paid, gift]) => (quantity ? [paid!, { ...gift!, quantity }] : [paid!]));
     const [, first, second] = await lines(bill);
-    if (kept) expect(first).toMatchObject(kept);
-    else expect(first).toBeUndefined();
+    expect(first).toMatchObject(kept);
     if (cut) expect(second).toMatchObject(cut);
     else expect(second).toBeUndefined();
   });

@@ -20,7 +20,7 @@ import { useViewport } from './use-viewport';
 /** Money becomes overdue by the clock alone. */
 const REREAD_MS = 20_000;
 
-const NONE_REFUSED = { count: 0, text: '' };
+const NONE_REFUSED = { count: 0, text: [] };
 
 interface WarningProps {
   otherDevices?: boolean;
@@ -47,7 +47,7 @@ export function PendingMoneyWarning({ className = '', ...wanted }: WarningProps 
       )}
       {refused.count > 0 && (
         <Notice tone="bahaya" action={mayMend && <LookIntoIt />}>
-          {refused.text}
+          {isBrief ? refused.text[0] : refused.text.join(' ')}
           {!mayMend && ' Beri tahu owner atau manajer.'}
         </Notice>
       )}

@@ -72,10 +72,13 @@ test('the warnings say since when, and what is known of another device', () => {
     'Ada 3 pembayaran belum terkirim ke pusat sejak 11.00. Periksa internet lalu tekan Refresh.',
   );
   const refused = { buyer: 'Citra', total: 27_700, reason: 'nota ini sudah dibayar di perangkat lain' };
-  expect([refusedPaymentsText(1, [refused]), refusedPaymentsText(2, [refused])]).toEqual([
-    'Pembayaran Citra Rp\u00a027.700 ditolak pusat. Nota ini sudah dibayar di perangkat lain. Uangnya tetap tercatat di tablet ini.',
-    '2 pembayaran ditolak pusat. Uangnya tetap tercatat di tablet ini.',
+  const kept = 'Uangnya tetap tercatat di tablet ini.';
+  expect(refusedPaymentsText(2, [refused, { ...refused, buyer: 'Siti' }])).toEqual([
+    'Pembayaran Citra Rp\u00a027.700, Siti Rp\u00a027.700 ditolak pusat.',
+    'Nota ini sudah dibayar di perangkat lain.',
+    kept,
   ]);
+  expect(refusedPaymentsText(2, [refused])).toEqual(['2 pembayaran ditolak pusat.', kept]);
   const device = {
     id: 'x',
     nama: '',

@@ -31,6 +31,8 @@ export interface PendingDevice {
 
 const OVERDUE_MS = 5 * 60_000;
 const MOST_DEVICES = 50;
+/** Of refused payments. More are counted. */
+const MOST_NAMED = 2;
 const DEVICES_KEY = 'perangkat_tertunda';
 
 let lastReported: number | undefined;
@@ -72,7 +74,7 @@ interface RefusedBill {
 }
 
 /** Money that the server won't take as it stands: somebody has to look into it. */
-async function readRefusedPayments(outletId: string): Promise<{ count: number; text: string }> {
+async function readRefusedPayments(outletId: string): Promise<{ count: number; text: string[] }> {
   const bills = await query<RefusedBill>(
     `SELECT COALESCE(NULLIF(customer_name, ''), local_order_number) AS buyer, total, push_alasan AS reason
      FROM orders WHERE is_dirty = 1 AND outlet_id = ? AND ${SETTLED_STATUS_SQL} AND push_gagal >= ${BATAS_TOLAK}`,
@@ -89,12 +91,14 @@ async function readRefusedPayments(outletId: string): Promise<{ count: number; t
   return { count, text: refusedPaymentsText(count, bills) };
 }
 
-/** Guests who have paid twice may still stand there: who it is, and how much, helps at once. */
-export function refusedPaymentsText(count: number, [bill]: readonly RefusedBill[]): string {
-  const kept = 'Uangnya tetap tercatat di tablet ini.';
-  if (count > 1 || !bill) return `${count} pembayaran ditolak pusat. ${kept}`;
-  const { buyer, total, reason } = bill;
-  return `Pembayaran ${buyer} ${formatRupiah(total)} ditolak pusat. ${reason ? `${asSentence(reason)} ` : ''}${kept}`;
+/** Guests who have paid twice may still stand there: who it is, and how much, helps at once. Why comes last. */
+export function refusedPaymentsText(count: number, bills: readonly RefusedBill[]): string[] {
+  const areNamed = bills.length === count && count <= MOST_NAMED;
+  const whose = areNamed
+    ? `Pembayaran ${bills.map(({ buyer, total }) => `${buyer} ${formatRupiah(total)}`).join(', ')}`
+    : `${count} pembayaran`;
+  const reasons = areNamed ? bills.flatMap(({ reason }) => (reason ? asSentence(reason) : [])) : [];
+  return [`${whose} ditolak pusat.`, ...new Set(reasons), 'Uangnya tetap tercatat di tablet ini.'];
 }
 
 /** Whatever else the server won't take: a change to the menu, an expense, an unpaid bill. */

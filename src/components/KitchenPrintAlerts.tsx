@@ -62,9 +62,17 @@ function Summary({
   onOpen: () => void;
 }) {
   const owed = entries.filter(({ kabar }) => !kabar).length;
-  const news = entries.length - owed;
-  const counts = [owed > 0 && `${owed} pesanan belum sampai ke dapur`, news > 0 && `${news} kabar pesanan`];
-  const text = counts.filter(Boolean).join(', ');
+  const news = entries.filter(({ kabar }) => kabar);
+  // Money that somebody has to give back mustn't hide behind new orders.
+  const first = news.find(({ info }) => !info) ?? news[0];
+  const others = news.length - (first?.judul ? 1 : 0);
+  const text = [
+    first?.judul,
+    owed > 0 && `${owed} pesanan belum sampai ke dapur`,
+    others > 0 && `${others} kabar ${first?.judul ? 'lain' : 'pesanan'}`,
+  ]
+    .filter(Boolean)
+    .join(', ');
   const isGood = entries.every(({ info }) => info);
   if (brief) {
     return (

@@ -3,6 +3,7 @@ import { Navigate, useNavigate } from 'react-router';
 import { shiftGateDecision } from '@/lib/cash/shift-gate';
 import { pathOf } from '@/lib/shell/screens';
 import { useAuthStore } from '@/stores/auth.store';
+import { KitchenPrintAlerts } from './KitchenPrintAlerts';
 import { QueryView } from './QueryView';
 import { Button } from './ui/Button';
 import { EmptyState } from './ui/StateMessage';
@@ -43,6 +44,8 @@ function SuperiorPanel() {
           </div>
         }
       />
+      {/* Who closed the drawer elsewhere may have missed money. */}
+      <KitchenPrintAlerts className="px-4 py-2" />
     </div>
   );
 }

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { Navigate, useNavigate } from 'react-router';
+import { KitchenPrintAlerts } from '@/components/KitchenPrintAlerts';
 import { bringIntoView } from '@/components/ui/bring-into-view';
 import { Button } from '@/components/ui/Button';
 import { ChoiceRow } from '@/components/ui/ChoiceRow';
@@ -41,6 +42,7 @@ export function OpenShiftPage() {
     <Screen
       subtitle={`${outletName ?? '—'} · ${userName ?? '—'} · ${openedAt}`}
       back={pathOf('home')}
+      news={<KitchenPrintAlerts brief />}
       footer={
         <div className="flex w-full flex-col gap-2 tegak:flex-row-reverse tegak:justify-between">
           {form.missing ? (

@@ -50,9 +50,9 @@ export async function seatGuests(guests: Guests, tableId: string, ask: Ask): Pro
   await hearNewsFirst();
   let orderId: string | undefined;
   for (const bill of guests.order_id ? [] : await billsOfNobodyAt(tableId, outletId)) {
-    const { id, local_order_number: number, customer_name: name, total } = bill;
+    const { id, local_order_number: number, customer_name: name, total, total_semua: all = total } = bill;
     // The number stays whole.
-    const message = `Di meja ini sudah ada nota ${number.replaceAll('-', '\u2011')}${name ? ` atas nama ${name}` : ''}, ${formatRupiah(total)}.`;
+    const message = `Di meja ini sudah ada nota ${number.replaceAll('-', '\u2011')}${name ? ` atas nama ${name}` : ''}, ${formatRupiah(all)}.`;
     if (!(await askWhoseBill({ id, message }, guests, ask))) continue;
     orderId = id;
     break;

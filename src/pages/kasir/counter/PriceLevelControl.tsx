@@ -26,7 +26,8 @@ export function PriceLevelControl() {
   const approver = useCartStore((cart) => priceLevelApprover(cart, user?.id));
   const { askSuperior, pinPad } = useWithApproval();
   const [askingMember, setAskingMember] = useState<string | null>(null);
-  if (levels.length === 0) return null;
+  // Bills that arose at the server name none.
+  if (levels.length === 0 || (isResumed && !levelId)) return null;
 
   const maySetAny = isOwnerOrManager(user?.role ?? '');
   const needsApproval = (id: string | null, partnerLevel: string | null, memberApplies: boolean) =>

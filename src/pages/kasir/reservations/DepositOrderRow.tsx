@@ -9,6 +9,7 @@ import {
 } from '@/lib/floor/pre-order';
 import type { DpPreOrder } from '@/services/floor/dp-pre-order';
 import { DepositBar } from './DepositBar';
+import { withCapital } from '@/lib/text';
 import { pickupDateText } from './pickup-date';
 
 /** What needs a look; waiting to be fetched is how it should be. */
@@ -45,7 +46,7 @@ export function DepositOrderRow({
       <span className="w-24 shrink-0 text-kecil text-tinta-2 tegak:w-28">
         <b className="block text-judul font-tebal text-tinta">{formatClockText(order.jam_ambil)}</b>
         <span className={order.tanggal_ambil === today ? 'font-tebal text-awas' : ''}>
-          {pickupDateText(order.tanggal_ambil, today)}
+          {withCapital(pickupDateText(order.tanggal_ambil, today))}
         </span>
       </span>
       <span className="flex min-w-0 flex-1 flex-wrap items-center justify-between gap-x-3 gap-y-1">

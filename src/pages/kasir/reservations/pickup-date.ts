@@ -6,7 +6,7 @@ const day = new Intl.DateTimeFormat('id-ID', {
   timeZone: 'UTC',
 });
 
-/** "Hari ini", "Kam, 16 Jul 2026". */
+/** "hari ini", "Kam, 16 Jul 2026". */
 export function pickupDateText(date: string, today: string): string {
-  return date === today ? 'Hari ini' : day.format(new Date(`${date}T00:00:00Z`));
+  return date === today ? 'hari ini' : day.format(new Date(`${date}T00:00:00Z`));
 }

@@ -491,6 +491,16 @@ test('a dish that was called off here, and paid on another bill to which the ser
   expect(await listKeptNotices()).toEqual([]);
 });
 
+test('a dish that was called off with its bill stays so when the server brings it back on another', async () => {
+  storeBill();
+  server.business.sync.records.change('order_items', 'teh', { cancel_reason: 'Salah pesan' });
+  await sync(2);
+  const dishes = await query(
+    'SELECT orders.status, cancelled FROM order_items JOIN orders ON orders.id = order_id',
+  );
+  expect(dishes).toEqual([{ status: 'cancelled', cancelled: 1 }]);
+});
+
 test('a discount that is taken off here goes at the server too, whoever gave it', async () => {
   const { records } = server.business.sync;
   storeBill();

@@ -5,8 +5,9 @@ import { familyOf } from '@/lib/derived-id';
 import { groupBy } from '@/lib/group-by';
 import { parseObject, textOf } from '@/lib/parse-object';
 import type { PulledTables } from '@/sync/pull/statement';
-import { isSettled } from './bill-copy';
+import { isSettled, isUnpaid } from './bill-copy';
 import { readLeftOutDishes, reasonsOf, type LeftOutDishes } from './left-out-dishes';
+import { wasSeen } from './line-reasons';
 import { countPortions, isComplete, stateOf, type Portion } from './portions';
 
 /** What an answer of the server says of orders that people may be changing here. */
@@ -46,20 +47,31 @@ export async function findPulledBills(
   const families = new Set([...lines, ...order_items].map(({ id }) => familyOf(textOf(id))));
   const portions = await readPortions([...families], query);
   const counted = countOrdered(portions);
+  const leftOut = await findLeftOut({ orders, order_items }, portions);
+  // What a pull that was broken off had written already would count twice.
+  const before = parseObject(await readSetting(ORDERED_KEY, query)) as Record<string, number> | null;
+  return { joined, arrived, leftOut, ordered: new Map([...counted, ...Object.entries(before ?? {})]) };
+}
+
+async function findLeftOut(
+  { orders = [], order_items = [] }: PulledTables,
+  portions: readonly Portion[],
+): Promise<LeftOutDishes> {
   const places = new Map(order_items.map(({ id, order_id }) => [id, order_id]));
   const elsewhere = portions.filter(
     ({ line }) => places.has(line.id) && places.get(line.id) !== line.order_id,
   );
+  // Another tablet has called off the whole bill that they had stood on.
+  const unpaid = new Set(orders.filter(isUnpaid).map(({ id }) => id));
+  const marked = order_items.filter((line) => wasSeen(line) && unpaid.has(line.order_id));
+  const reasons = {
+    ...(await readLeftOutDishes(query)),
+    ...reasonsOf(elsewhere),
+    ...Object.fromEntries(marked.map(({ id, cancel_reason }) => [textOf(id), textOf(cancel_reason)])),
+  };
   // Of what is paid here already, people were told when it came.
   const paid = new Set(portions.filter((one) => stateOf(one) === 'paid').map(({ line }) => line.id));
-  const leftOut = Object.fromEntries(
-    Object.entries({ ...(await readLeftOutDishes(query)), ...reasonsOf(elsewhere) }).filter(
-      ([id]) => places.has(id) && !paid.has(id),
-    ),
-  );
-  // What a pull that was broken off had written already would count twice.
-  const before = parseObject(await readSetting(ORDERED_KEY, query)) as Record<string, number> | null;
-  return { joined, arrived, leftOut, ordered: new Map([...counted, ...Object.entries(before ?? {})]) };
+  return Object.fromEntries(Object.entries(reasons).filter(([id]) => places.has(id) && !paid.has(id)));
 }
 
 /** By the dish, in thousandths, where all of its portions are here. */

@@ -43,15 +43,27 @@ export function countPortions(portions: readonly Portion[]): number {
 export function isComplete(portions: readonly Portion[]): boolean {
   // Where the dish was first ordered tells how much there was of it.
   if (!portions.some(({ line }) => isFirstOfFamily(textOf(line.id)))) return false;
-  return portions.every((portion) => {
-    if (stateOf(portion) !== 'moved' || isTwin(portion.line)) return true;
+  const sumOf = (rows: readonly Portion[]) =>
+    rows.reduce((sum, { line }) => sum + toMilli(Number(line.quantity)), 0);
+  const found = new Set<Portion>();
+  let lacking = 0;
+  for (const portion of portions) {
+    if (stateOf(portion) !== 'moved' || isTwin(portion.line)) continue;
     const id = textOf(portion.line.id);
     const taken = portions.filter(({ line }) =>
       ['sisa', textOf(line.order_id)].some((place) => relatedId(id, place) === line.id),
     );
-    const quantity = taken.reduce((sum, { line }) => sum + toMilli(Number(line.quantity)), 0);
-    return quantity >= toMilli(Number(portion.line.quantity));
-  });
+    for (const one of taken) found.add(one);
+    lacking += Math.max(0, toMilli(Number(portion.line.quantity)) - sumOf(taken));
+  }
+  // The server may have moved them on to a bill of their own, when the one that they had joined was paid without them.
+  const movedOn = portions.filter(
+    (portion) =>
+      !found.has(portion) &&
+      !isFirstOfFamily(textOf(portion.line.id)) &&
+      ['open', 'paid'].includes(stateOf(portion)),
+  );
+  return lacking <= sumOf(movedOn);
 }
 
 /**

@@ -64,7 +64,7 @@ function Summary({
   const owed = entries.filter(({ kabar }) => !kabar).length;
   const news = entries.filter(({ kabar }) => kabar);
   // Money that somebody has to give back mustn't hide behind new orders.
-  const first = news.find(({ info }) => !info) ?? news[0];
+  const first = news.find(({ info }) => !info) ?? (news.length === 1 ? news[0] : undefined);
   const others = news.length - (first?.judul ? 1 : 0);
   const text = [
     first?.judul,

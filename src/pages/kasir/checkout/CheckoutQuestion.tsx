@@ -96,6 +96,7 @@ function OpenStep({ flow }: { flow: CheckoutFlow }) {
           isSaving={isStoring || central.isAsking}
           error={error}
           onCancel={close}
+          onNextPart={central.beforeNextPart}
           onPaid={flow.payInParts}
         />
       );

@@ -23,6 +23,7 @@ export function MixedPaymentSheet({
   isAside,
   isSaving,
   error,
+  onNextPart,
   onCancel,
   onPaid,
 }: {
@@ -34,6 +35,8 @@ export function MixedPaymentSheet({
   isAside: boolean;
   isSaving: boolean;
   error: string;
+  /** One guest has paid, and the next one is about to. */
+  onNextPart: () => void;
   onCancel: () => void;
   onPaid: (parts: readonly PartWithProof[]) => void;
 }) {
@@ -88,6 +91,7 @@ export function MixedPaymentSheet({
       );
     }
     setWarning('');
+    if (hasTaken) onNextPart();
     if (method === 'cash') setReceived(String(amount));
     else setProving(method);
   };
@@ -96,7 +100,7 @@ export function MixedPaymentSheet({
   const question = leave && (
     <ConfirmDialog
       title="Batalkan pembayaran ini?"
-      message={`Sudah diterima ${formatRupiah(bill - left)}. Kembalikan dulu ke pembeli; tagihannya tetap belum dibayar.`}
+      message={`Sudah diterima ${formatRupiah(bill - left)}. Kembalikan dulu ke pembeli; pembayaran ini tidak tercatat.`}
       danger
       confirmLabel="Ya, batalkan"
       cancelLabel="Lanjut bayar"

@@ -37,6 +37,8 @@ export function useCentralCheck(
 ): {
   /** The payment goes on with `pay` once nothing speaks against it, or the cashier has answered what does. */
   beforePayment: (pay: () => void) => void;
+  /** Another guest of a divided bill is about to pay. */
+  beforeNextPart: () => void;
   /** A payment waits for the answer. */
   isAsking: boolean;
   isAskingAside: boolean;
@@ -53,6 +55,8 @@ export function useCentralCheck(
   const answered = useRef(new Set<string | null>([null]));
   /** Lines from elsewhere that aren't paid here. */
   const leftOut = useRef(new Set<string>());
+  /** What is asked for the next guest of a divided bill ends with the question before the payment. */
+  const endAside = useRef<() => void>(null);
   const [isAsking, setAsking] = useState(false);
   const [isAskingAside, setAskingAside] = useState(false);
   const [shown, setShown] = useState<Shown | null>(null);
@@ -76,27 +80,31 @@ export function useCentralCheck(
    */
   const holdAndAsk = async (orderId: string) => {
     const refusal = await holdOrder(orderId).catch(messageOf);
-    return { refusal, result: await ask() };
+    const result = await ask();
+    return { refusal, result, closed: await closedBillNews(orderId).catch(() => null) };
   };
 
-  useEffect(() => {
-    if (!isReady || !savedBill) return;
-    let isLeft = false;
+  /** The cashier goes on meanwhile. */
+  const askAside = (orderId: string): (() => void) => {
+    let isOver = false;
     const timer = setTimeout(() => setAskingAside(true), SHORT_MS);
     const end = () => {
+      isOver = true;
       clearTimeout(timer);
       setAskingAside(false);
     };
-    void holdAndAsk(savedBill.orderId).then(({ refusal, result }) => {
-      if (isLeft) return;
+    void holdAndAsk(orderId).then(({ refusal, result, closed }) => {
+      if (isOver) return;
       end();
-      if (refusal) onRefused(refusal);
+      if (closed) setShown({ news: closed, pay: null, isClosedHere: true });
+      else if (refusal) onRefused(refusal);
       else if (isNews(result, answered.current)) setShown((now) => now ?? { news: result, pay: null });
     });
-    return () => {
-      isLeft = true;
-      end();
-    };
+    return end;
+  };
+
+  useEffect(() => {
+    if (isReady && savedBill) return askAside(savedBill.orderId);
     // What the check calls reads only what lasts.
     // eslint-disable-next-line react/exhaustive-deps
   }, [isReady, savedBill]);
@@ -105,6 +113,7 @@ export function useCentralCheck(
   const isLeft = () => !isOpen() || useCartStore.getState().savedBill !== savedBill;
   const beforePayment = async (pay: () => void) => {
     if (!isReady || isAsking) return;
+    endAside.current?.();
     const { orderDiscount, loyaltyInfo } = useCartStore.getState();
     // What may be given once only may just have been given at another tablet.
     const isForOnce = Boolean(orderDiscount?.voucher_id || loyaltyInfo?.isBirthday);
@@ -114,13 +123,12 @@ export function useCentralCheck(
       savedBill && holdAndAsk(savedBill.orderId),
       isForOnce && hearNewsFirst(),
     ]);
-    const closed = savedBill && (await closedBillNews(savedBill.orderId).catch(() => null));
     setAsking(false);
     if (isLeft()) return;
-    if (closed) return setShown({ news: closed, pay: null, isClosedHere: true });
     if (!answer) return pay();
-    const { refusal, result } = answer;
-    if (refusal) onRefused(refusal);
+    const { refusal, result, closed } = answer;
+    if (closed) setShown({ news: closed, pay: null, isClosedHere: true });
+    else if (refusal) onRefused(refusal);
     else if (isNews(result, answered.current)) setShown({ news: result, pay });
     else await payAsStored(pay);
   };
@@ -180,6 +188,9 @@ export function useCentralCheck(
 
   return {
     beforePayment: (pay) => void beforePayment(pay),
+    beforeNextPart: () => {
+      if (savedBill) endAside.current = askAside(savedBill.orderId);
+    },
     isAsking,
     isAskingAside,
     isReloaded: reloadedBill !== null && reloadedBill === savedBill,

@@ -5,7 +5,7 @@ import { bacaBarisPisah } from '@/services/bills/split-lines';
 import { useAuthStore } from '@/stores/auth.store';
 import { whileStoringCart } from '@/stores/cart-storing';
 import { useCartStore } from '@/stores/cart.store';
-import { hasUnsavedEntries } from '@/stores/unsaved-changes';
+import { differsFromSavedBill, hasUnsavedEntries } from '@/stores/unsaved-changes';
 import { loadBill } from './load-bill';
 
 /** Lets a guest pay only some dishes of a saved bill: those become the bill on the screen. */
@@ -28,6 +28,7 @@ export function usePayPerMenu({
     onError('');
     if (!orderId) return;
     try {
+      await loadIfUntouched(orderId);
       const lines = await bacaBarisPisah(orderId);
       const cart = useCartStore.getState();
       // The divided bill is loaded anew: a discount that only the cart has would be gone without a word.
@@ -48,9 +49,17 @@ export function usePayPerMenu({
         onSplit();
       } catch (error) {
         onError(messageOf(error));
+        await loadIfUntouched(orderId).catch(() => undefined);
       }
     });
     onEnd();
   };
   return { open: () => void open(), split: (choices) => void split(choices) };
+}
+
+/** What another tablet has done to the bill since it was opened is no change that somebody has to save here. */
+async function loadIfUntouched(orderId: string): Promise<void> {
+  const lines = await bacaBarisPisah(orderId);
+  const cart = useCartStore.getState();
+  if (!cartMatchesSavedOrder(cart.items, lines) && !differsFromSavedBill(cart)) await loadBill(orderId);
 }

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { getFirst, query, runBatch } from '@/db/database';
 import { settingUpsertStatement } from '@/db/settings';
+import { satukanTagihan } from '@/services/bills/bill-orders';
 import { checkBillWithServer } from '@/services/bills/central-check';
 import { tolakBarang } from '@/services/bills/reject-item';
 import { reloadBillFromCentral } from '@/services/bills/reload-bill';
@@ -13,6 +14,7 @@ import { useKitchenPrintStore } from '@/stores/kitchen-print.store';
 import { differsFromSavedBill } from '@/stores/unsaved-changes';
 import { keepCart, startSale } from '#test/cashier';
 import { connectToServer } from '#test/central-server/connected';
+import { newBill } from '#test/central-server/sync/new-bill';
 import type { CentralServer, Trouble } from '#test/central-server/server';
 import { cartOf } from '#test/sale';
 import { leaveSyncIdle } from '#test/sync-engine';
@@ -93,6 +95,17 @@ test('a bill that another tablet has taken meanwhile can be paid here once it wa
   cart().addItem({ ...more!, notes: 'Tanpa gula' });
   expect((await reload()).items).toHaveLength(3);
   expect(await getFirst('SELECT owner_device_id FROM orders')).toEqual({ owner_device_id: 'perangkat-1' });
+});
+
+test('a bill of which another tablet makes one order at the same moment opens here all the same', async () => {
+  const { business } = server;
+  const { records } = business.sync;
+  const held = { tagihan_tamu_id: 'tamu', owner_device_id: 'perangkat-2' };
+  records.change('orders', orderId, held);
+  newBill(business, { id: 'kopi', outlet_id: records.find('orders', orderId)!.data.outlet_id, ...held });
+  await syncNow(true);
+  records.change('orders', 'kopi', { status: 'cancelled' });
+  expect(await satukanTagihan('kopi', useAuthStore.getState().currentUser!.id)).toBe(orderId);
 });
 
 test('a bill that another tablet has only looked at is saved here, and the kitchen refuses its dishes', async () => {

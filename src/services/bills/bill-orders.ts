@@ -33,9 +33,13 @@ export async function notaUntukDisatukan(orderId: string): Promise<BillOrderRef[
 
 /** Makes one order of the bill, to be paid, and tells which one remains. */
 export async function satukanTagihan(orderId: string, userId: string): Promise<string> {
-  const [first = orderId, ...others] = (await notaUntukDisatukan(orderId)).map(({ id }) => id);
+  const found = (await notaUntukDisatukan(orderId)).map(({ id }) => id);
+  if (found.length < 2) return found[0] ?? orderId;
+  for (const id of found) await holdOrder(id);
+  // Taking them over brings news: another tablet may just have made one order of them.
+  const [first = orderId, ...rest] = (await notaUntukDisatukan(orderId)).map(({ id }) => id);
+  const others = rest.filter((id) => found.includes(id));
   if (others.length === 0) return first;
-  for (const id of [first, ...others]) await holdOrder(id);
   await mergeOpenOrders(first, others, { takesTableOf: others });
   committed({ kind: 'merged', orderId: first, userId });
   return first;

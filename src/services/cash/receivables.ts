@@ -74,6 +74,10 @@ export async function summarizeReceivables(outletId: string, today = todayWib())
   return row!;
 }
 
+/** Another tablet has taken the goods back, while the guest stands here with the money. */
+const GONE =
+  'Data piutang tidak ditemukan. Penjualannya sudah diretur atau dibatalkan, jadi jangan terima uangnya.';
+
 /** Takes an instalment on what a customer owes. */
 export async function recordReceivablePayment(
   input: DebtPaymentInput & { receivableId: string },
@@ -86,7 +90,7 @@ export async function recordReceivablePayment(
       return { receivable, drawer: await readCashShift(read, shiftId, receivable?.outlet_id ?? '') };
     },
     ({ receivable, drawer }) => {
-      if (!receivable) throw new Error('Data piutang tidak ditemukan.');
+      if (!receivable) throw new Error(GONE);
       if (receivable.status === 'settled') throw new Error('Piutang ini sudah lunas.');
       assertPayable(amount, receivable.amount - (receivable.paid_amount ?? 0), 'piutang');
       const isCash = method === 'cash';

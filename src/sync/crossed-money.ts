@@ -7,16 +7,20 @@ import { DP_REFUND_MUTATION_KIND } from '@/services/floor/deposit-decision';
 import { useKitchenPrintStore } from '@/stores/kitchen-print.store';
 import { doubledBirthdays } from './crossed-birthdays';
 import { crossedNoticeStatements, withoutTold, type Crossed, type Find } from './crossed-notices';
-import type { PulledRow } from './pull/statement';
+import { doubledReturns } from './crossed-refunds';
+import type { PulledTables } from './pull/statement';
 
 const DAY_MS = 24 * 60 * 60_000;
 const CENTS = 1;
 
 /**
  * Money that moved on two tablets before either could know of the other. Both tell it once, and name the same drawer,
- * so that nobody puts it right twice. A second birthday discount is seen only in the server's claims, since one stands here already.
+ * so that nobody puts it right twice. What there can be only once stands here already: the other is seen in the answer.
  */
-export async function tellCrossedMoney(claims: readonly PulledRow[] = []): Promise<void> {
+export async function tellCrossedMoney({
+  loyalty_birthday_claims: claims = [],
+  refunds = [],
+}: PulledTables): Promise<void> {
   const hasNews = await writeChecked(
     async (read) => {
       const since = new Date(Date.now() - 2 * DAY_MS).toISOString();
@@ -28,6 +32,7 @@ export async function tellCrossedMoney(claims: readonly PulledRow[] = []): Promi
           uncountedCash,
           doubledRefunds,
           doubledBirthdays(claims),
+          doubledReturns(refunds),
         ].map((find) => find(read, since)),
       );
       return withoutTold(read, found.flat());

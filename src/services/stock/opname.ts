@@ -125,7 +125,7 @@ function decide(
           reference: { id: sesiId, type: 'opname' },
         }),
       ),
-      ...items.map(({ materialId }) => countedStatement(outletId, materialId, userId)),
+      ...items.map(({ materialId }) => countedStatement(outletId, materialId, userId, sesiId)),
       auditStatement({
         category: 'stock',
         action: 'stock_opname_sesi',
@@ -139,12 +139,25 @@ function decide(
   };
 }
 
-/** What other tablets have moved until now, and tell later, was counted, too. */
-function countedStatement(outletId: string, materialId: string, userId: string): BatchStatement {
+/**
+ * What other tablets have moved until now, and tell later, was counted, too. Of two counts in the same moment, their
+ * movements tell which came later.
+ */
+function countedStatement(
+  outletId: string,
+  materialId: string,
+  userId: string,
+  sesiId: string,
+): BatchStatement {
   return {
-    statement: `INSERT INTO hitungan_stok (id, outlet_id, material_id, pada, oleh) VALUES (?, ?, ?, ?, ?)
-      ON CONFLICT (outlet_id, material_id) DO UPDATE SET pada = excluded.pada, oleh = excluded.oleh`,
-    values: [newId(), outletId, materialId, nowIso(), userId],
+    statement: `INSERT INTO hitungan_stok (id, outlet_id, material_id, pada, oleh)
+      SELECT COALESCE(hasil.id, ?), ?, bahan.id, COALESCE(hasil.created_at, ?), ? FROM inventory_materials AS bahan
+      LEFT JOIN stock_mutations AS hasil
+        ON hasil.reference_type = 'opname' AND hasil.reference_id = ? AND hasil.material_id = bahan.id
+      WHERE bahan.id = ?
+      ON CONFLICT (outlet_id, material_id) DO UPDATE
+      SET id = excluded.id, pada = excluded.pada, oleh = excluded.oleh`,
+    values: [newId(), outletId, nowIso(), userId, sesiId, materialId],
   };
 }
 

@@ -72,7 +72,7 @@ export async function applyPullAnswer(
   await tellLostDeposits();
   await followPassedDishes(facts.tables, answer.masih_ada !== true);
   await settleCrossedChanges();
-  await tellCrossedMoney(facts.tables.loyalty_birthday_claims);
+  await tellCrossedMoney(facts.tables);
   tellCounts(plan);
 
   const accepted = await keepWhatWaits(plan, refused);

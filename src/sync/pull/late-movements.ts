@@ -32,11 +32,14 @@ const isNew = (...ids: string[]) => `NOT EXISTS (SELECT 1 FROM stock_mutations W
 const LATE = `(SELECT gerak.id, lawan_id, gerak.material_id, quantity, hitungan.outlet_id, hitungan.pada, hitungan.oleh
   FROM ${LISTED} AS gerak JOIN hitungan_stok AS hitungan ON hitungan.material_id = gerak.material_id
     AND hitungan.outlet_id = COALESCE(gerak.outlet_id, hitungan.outlet_id)
-  WHERE gerak.pada IS NULL AND lawan_id <> '' AND gerak.created_at < hitungan.pada AND ${isNew('gerak.id', 'lawan_id')}
+  WHERE gerak.pada IS NULL AND lawan_id <> '' AND (gerak.created_at, gerak.id) < (hitungan.pada, hitungan.id) AND ${isNew('gerak.id', 'lawan_id')}
     AND hitungan.pada > ?2
   UNION ALL SELECT id, lawan_id, material_id, quantity, outlet_id, pada, oleh FROM ${LISTED} AS gerak
   WHERE pada IS NOT NULL AND lawan_id <> '' AND ${isNew('lawan_id')} AND NOT EXISTS (SELECT 1 FROM hitungan_stok AS sini
     WHERE sini.material_id = gerak.material_id AND sini.outlet_id = gerak.outlet_id AND sini.pada >= gerak.pada))`;
+
+/** Not to be taken for something that was moved before the same count. */
+const JUST_AFTER = "strftime('%Y-%m-%dT%H:%M:%fZ', pada, '+0.001 seconds')";
 
 /** As long as anything was moved here and not sent, the server's figure stays out: then, this alone changes it. */
 const NEWS = `(SELECT * FROM ${LISTED} AS gerak
@@ -74,7 +77,7 @@ export async function lateMovementStatements(moves: readonly PulledRow[] = []): 
           (id, outlet_id, material_id, type, quantity, notes, reference_id, reference_type, created_at, created_by,
             is_dirty)
         SELECT lawan_id, outlet_id, material_id, 'opname', -quantity, 'Sudah ikut terhitung saat stok opname', id,
-          'gerak_susulan', pada, oleh, 1
+          'gerak_susulan', ${JUST_AFTER}, oleh, 1
         FROM ${LATE}`,
       values,
     },
@@ -95,7 +98,7 @@ async function movedBeforeCounts(moves: readonly PulledRow[]): Promise<PulledRow
          json_extract(value, '$.created_by') AS oleh FROM json_each(?)) AS hitungan
      JOIN stock_mutations AS gerak
        ON gerak.material_id = hitungan.material_id AND gerak.outlet_id = hitungan.outlet_id
-     WHERE ${IS_LEAVING} AND gerak.created_at < hitungan.pada AND ${isNew('hitungan.id')} AND NOT EXISTS (
+     WHERE ${IS_LEAVING} AND (gerak.created_at, gerak.id) < (hitungan.pada, hitungan.id) AND ${isNew('hitungan.id')} AND NOT EXISTS (
        SELECT 1 FROM tarikan_tertunda WHERE unit = '${pendingRowUnit('stock_mutations', '')}' || gerak.id)
      GROUP BY gerak.id`,
     [JSON.stringify(counts)],

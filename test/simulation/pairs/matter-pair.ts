@@ -1,11 +1,12 @@
 import { linkTablets, playOut, switchOn } from '#test/simulation/linked-tablets';
 import type { Stage } from '#test/simulation/simulation';
 import { COUNTS } from './counts';
+import { DRAWERS } from './drawers';
 import { EDITS } from './edits';
 import { MATTERS as OF_MONEY, type Person } from './matters';
 import { NETWORKS, PLAIN, reachOver, settle, type PairReport } from './pair';
 
-const MATTERS = { ...OF_MONEY, ...EDITS, ...COUNTS };
+const MATTERS = { ...OF_MONEY, ...EDITS, ...COUNTS, ...DRAWERS };
 const NAMES = Object.keys(MATTERS);
 /** So many pairs play every matter on every network. */
 export const MATTER_ROUND = NAMES.length * NETWORKS.length;
@@ -73,6 +74,7 @@ export async function playMatter(stage: Stage, seed: number): Promise<PairReport
     );
     for (const pesan of notices.flat()) told(`notice: ${pesan}`);
     const [here, there] = notices.map((texts) => texts.join(' / '));
+    if (matter.isToldOnOne && Boolean(here) !== Boolean(there)) return [];
     if (here !== there) return [`one tablet is told "${here}", the other "${there}"`, ...faults];
     if (here && faults.length === 0) return [`nothing was wrong, and still: ${here}`];
     return here && matter.isTold ? [] : faults;

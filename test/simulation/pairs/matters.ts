@@ -19,6 +19,8 @@ export interface Matter {
   look: string;
   /** Two taps within one upload both hear yes: then somebody is told. */
   isTold?: true;
+  /** The server has refused one of them: only that tablet knows of both. */
+  isToldOnOne?: true;
   /** Where no row shows it: only one of them should hear yes. */
   isForOne?: true;
 }
@@ -238,7 +240,7 @@ async function putCashIn({ app, counter: { shiftId, owner: userId } }: Person) {
   await app.recordCashMutation({ shiftId, userId, type: 'cash_in', amount: 72_000, kind: 'tambah' });
 }
 
-async function forceClose({ app, counter: { owner: userId }, otherShiftId: shiftId }: Person) {
+export async function forceClose({ app, counter: { owner: userId }, otherShiftId: shiftId }: Person) {
   await app.closeShift({
     shiftId,
     closingCashActual: await app.readExpectedCash(shiftId),

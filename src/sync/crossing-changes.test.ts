@@ -28,7 +28,9 @@ import { saveOrder } from '@/services/order/pay/save-paid';
 import { addProduct } from '@/services/product/product.service';
 import { addRecipeLine, revokeRecipeLine } from '@/services/stock/recipes';
 import { createPurchaseOrder } from '@/services/stock/purchases';
+import { relatedId } from '@/lib/derived-id';
 import { formatRupiah } from '@/lib/money/money';
+import { newId } from '@/lib/uuid';
 import { todayWib } from '@/lib/time';
 import { approvalBy } from '#test/accounts';
 import { openConnectedTablet } from '#test/central-server/connected';
@@ -499,6 +501,24 @@ test('a dish that was called off with its bill stays so when the server brings i
     'SELECT orders.status, cancelled FROM order_items JOIN orders ON orders.id = order_id',
   );
   expect(dishes).toEqual([{ status: 'cancelled', cancelled: 1 }]);
+});
+
+test('a dish that was called off here stays so, though another tablet had divided the bill before it took the money', async () => {
+  const { records } = server.business.sync;
+  const id = newId();
+  storeBill();
+  const { data: dish } = records.find('order_items', 'teh')!;
+  records.store('order_items', { ...dish, id });
+  await sync();
+  await run("UPDATE order_items SET cancelled = 1, cancel_reason = 'Salah pesan' WHERE id = ?", [id]);
+  records.store('orders', { ...records.find('orders', 'nota')!.data, id: 'baru', local_order_number: 'B-2' });
+  records.change('orders', 'nota', { status: 'paid' });
+  records.change('order_items', id, { cancelled: 1, cancel_reason: 'Dipisah ke nota B-2' });
+  records.store('order_items', { ...dish, id: relatedId(id, 'nota'), order_id: 'baru' });
+  await sync(2);
+  expect(await query("SELECT cancelled, cancel_reason FROM order_items WHERE order_id = 'baru'")).toEqual([
+    { cancelled: 1, cancel_reason: 'Salah pesan' },
+  ]);
 });
 
 test('a discount that is taken off here goes at the server too, whoever gave it', async () => {

@@ -1,12 +1,13 @@
 import { derivedId, familyOf, relatedId } from '@/lib/derived-id';
 import { groupBy } from '@/lib/group-by';
-import { priceTimesQty, toMilli } from '@/lib/money/quantity';
+import { priceTimesQty } from '@/lib/money/quantity';
 import { textOf } from '@/lib/parse-object';
 import type { PulledRow } from '@/sync/pull/statement';
 import { isCalledOff, isSettled } from './bill-copy';
 import type { BillTrouble } from './bill-notices';
-import { ALASAN_SUDAH_PINDAH, isTwin } from './line-reasons';
+import { ALASAN_SUDAH_PINDAH, isMoved, isTwin } from './line-reasons';
 import { opened } from './bill-status';
+import { reasonsOf } from './left-out-dishes';
 import { allotPortions, countPortions, progressElsewhere, stateOf, type Portion } from './portions';
 import type { PulledBills } from './pulled-bills';
 import { type BillsHere, type BillChange, changeLine, unchanged } from './bill-change';
@@ -30,11 +31,16 @@ export function settlePortions(
   for (const [family, known] of ordered) {
     const rows = ofFamily.get(family) ?? [];
     const paidAgain = rows.filter((row) => stateOf(row) === 'paid' && textOf(row.line.id) in leftOut);
-    const calledOff = calledOffBeforePaid(changes, family) + countPortions(paidAgain);
-    const { kept, overpaid, missing } = allotPortions(rows, known, calledOff);
+    const calledOff = calledOffBeforePaid(changes, family);
+    const { kept, overpaid, missing } = allotPortions(
+      rows,
+      known,
+      countPortions([...calledOff, ...paidAgain]),
+    );
+    const [reason] = Object.values(reasonsOf(calledOff));
     for (const portion of rows) {
       const quantity = kept.get(textOf(portion.line.id));
-      if (quantity !== undefined) keep(portion, quantity, changes, facts);
+      if (quantity !== undefined) keep(portion, quantity, changes, facts, reason);
     }
     for (const [id, progress] of progressElsewhere(rows)) {
       changeLine(
@@ -55,18 +61,20 @@ export function settlePortions(
   return troubles;
 }
 
-/** In thousandths, what was called off here of dishes that have been paid elsewhere all the same. */
-function calledOffBeforePaid(changes: ReadonlyMap<string, BillChange>, family: string): number {
-  let sum = 0;
-  for (const { before, now } of changes.values()) {
-    if (!isSettled(now.order)) continue;
-    const off = new Set(now.lines.filter(isCalledOff).map(({ id }) => id));
-    for (const line of before.lines) {
-      const isOff = stateOf({ line, order: before.order }) === 'off' && !off.has(line.id);
-      if (isOff && familyOf(textOf(line.id)) === family) sum += toMilli(Number(line.quantity));
-    }
-  }
-  return sum;
+/** What was called off here of dishes that have been paid elsewhere all the same, or moved by whoever took the money. */
+function calledOffBeforePaid(changes: ReadonlyMap<string, BillChange>, family: string): Portion[] {
+  return [...changes.values()].flatMap(({ before, now }) => {
+    if (!isSettled(now.order)) return [];
+    const off = new Set(now.lines.filter((line) => isCalledOff(line) && !isMoved(line)).map(({ id }) => id));
+    return before.lines
+      .map((line) => ({ line, order: before.order }))
+      .filter(
+        (portion) =>
+          familyOf(textOf(portion.line.id)) === family &&
+          stateOf(portion) === 'off' &&
+          !off.has(portion.line.id),
+      );
+  });
 }
 
 /** What stood on a bill that was paid elsewhere without it. */
@@ -129,6 +137,7 @@ function keep(
   allotted: number,
   changes: Map<string, BillChange>,
   { local, told }: BillsHere,
+  reason = ALASAN_SUDAH_PINDAH,
 ): void {
   const { line, order } = portion;
   const said = told.get(textOf(order.id))?.ubahan[`${textOf(line.id)}.batal`]?.sebelum.length ?? 0;
@@ -143,6 +152,6 @@ function keep(
         cancelled: 0,
         cancel_reason: null,
       }
-    : { cancelled: 1, cancel_reason: ALASAN_SUDAH_PINDAH, discount_amount: 0 };
+    : { cancelled: 1, cancel_reason: reason, discount_amount: 0 };
   changeLine(portion, changed, changes, local);
 }

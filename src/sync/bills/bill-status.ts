@@ -35,7 +35,7 @@ export function withStatus(joined: BillCopy, versions: BillVersions, choose: Cho
   const gone = goneVersion(versions, choose);
   if (!gone) return hasNewDishes(joined, versions) ? { ...joined, order: opened(joined.order) } : joined;
   const live = liveIn(gone.lines);
-  const seen = new Set(seenLines(gone).map(({ id }) => familyOf(textOf(id))));
+  const seen = seenFamilies(gone);
   // Whatever was moved is marked so.
   const isNew = ({ id }: PulledRow) => isMoved(gone.order) || !seen.has(familyOf(textOf(id)));
   const isDue = (line: PulledRow) => !isCalledOff(line) && isNew(line);
@@ -60,9 +60,9 @@ export function withStatus(joined: BillCopy, versions: BillVersions, choose: Cho
 }
 
 /** What was on a bill when it was called off. The central server marks nothing, and had seen everything. */
-function seenLines({ lines }: BillCopy): PulledRow[] {
+function seenFamilies({ lines }: BillCopy): Set<string> {
   const marked = lines.filter(wasSeen);
-  return marked.length > 0 ? marked : lines;
+  return new Set((marked.length > 0 ? marked : lines).map(({ id }) => familyOf(textOf(id))));
 }
 
 const liveIn = (lines: readonly PulledRow[]) =>
@@ -93,11 +93,11 @@ function ended(bill: BillCopy, order: PulledRow, before: readonly PulledRow[]): 
   };
 }
 
-/** The bill had to be opened again here, for dishes that the server hasn't heard of. */
+/** The bill had to be opened again here, for dishes that nobody had seen who called it off. */
 function hasNewDishes({ lines }: BillCopy, { server }: BillVersions): boolean {
   if (isUnpaid(server.order)) return false;
-  const known = new Set(server.lines.map(({ id }) => familyOf(textOf(id))));
-  return lines.some((line) => !isCalledOff(line) && !known.has(familyOf(textOf(line.id))));
+  const seen = seenFamilies(server);
+  return lines.some((line) => !isCalledOff(line) && !seen.has(familyOf(textOf(line.id))));
 }
 
 export const opened = (order: PulledRow): PulledRow => ({

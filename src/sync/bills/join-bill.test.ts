@@ -110,10 +110,14 @@ test.each<[string, here: BillCopy, there: BillCopy, dishes: string[], order: Pul
   expect(joined.order).toMatchObject(order);
 });
 
-test('what is open again for a new dish stays so while the server still has it as called off', () => {
-  const server = copy(gone, dish(RICE), dish(TEA));
+test.each([
+  ['new here', added, []],
+  ['unseen by whoever called it off', dish(ICE), [dish(ICE)]],
+])('what is open again for a dish %s stays so while the server has it as called off', (_, ice, there) => {
+  const seen = there.length > 0 ? { cancel_reason: 'Salah pesan' } : {};
+  const server = copy(gone, dish(RICE, seen), dish(TEA, seen), ...there);
   const told = { isi: factsOf(server), ubahan: {} };
-  const local = copy({ is_dirty: 1 }, dish(RICE, off), dish(TEA, off), added);
+  const local = copy({ is_dirty: 1 }, dish(RICE, off), dish(TEA, off), ice);
   expect(joinBill({ local, server, told, released: new Set() }).order).toMatchObject({
     status: 'open',
     void_reason: null,

@@ -29,7 +29,8 @@ export function changeStatements(
   columns: PulledColumns,
 ): BatchStatement[] {
   const isNews = !server || !isSameBill(now, server);
-  const order = isNews ? reckoned(now, server, outlets.get(now.order.outlet_id)) : now.order;
+  // Where both say the same, the server's sums hold, too.
+  const order = isNews ? reckoned(now, server, outlets.get(now.order.outlet_id)) : server.order;
   // Somebody may only want it sent once more.
   const isWaiting = before.order.is_dirty === 1 && isUnpaid(order);
   const marked = { is_dirty: isNews || isWaiting ? 1 : 0 };

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { run } from '@/db/database';
 import { openTestDatabase } from '#test/database';
 import { standInForSync } from '#test/sync-engine';
-import { hearNewsFirst } from './hear-news';
+import { hearNewsFirst, isServerSilent, noteSilence } from './hear-news';
 
 const sync = vi.fn<(limitMs?: number) => Promise<boolean>>();
 
@@ -33,8 +33,16 @@ test('the news comes first; after silence nobody waits until a sync has got thro
   await hearNewsFirst();
   await hearNewsFirst();
   expect(sync).toHaveBeenCalledTimes(3);
+  expect(await isServerSilent()).toBe(true);
 
   await store('last_sync_at', '2026-03-01T01:02:00.000Z');
+  expect(await isServerSilent()).toBe(false);
+  sync.mockResolvedValue(true);
+  await hearNewsFirst();
+  expect(sync).toHaveBeenCalledTimes(4);
+
+  // Also where it was a payment that waited.
+  await noteSilence();
   await hearNewsFirst();
   expect(sync).toHaveBeenCalledTimes(4);
 });

@@ -16,3 +16,13 @@ export async function hearNewsFirst(limitMs = LIMIT_MS): Promise<void> {
   if (lastSync === silentSince) return;
   silentSince = (await sinkronSegeraDanTunggu(limitMs)) ? undefined : lastSync;
 }
+
+/** Whether a guest who pays would wait in vain as the one before did. */
+export async function isServerSilent(): Promise<boolean> {
+  return silentSince !== undefined && silentSince === (await readSetting('last_sync_at'));
+}
+
+/** Somebody has waited for it in vain. */
+export async function noteSilence(): Promise<void> {
+  silentSince = (await readSetting('last_sync_at')) ?? undefined;
+}

@@ -1,4 +1,6 @@
 import { askServer } from '@/services/central/ask-server';
+import { isServerSilent, noteSilence } from '@/services/central/hear-news';
+import { GalatBatasWaktu } from '@/lib/web/ambil-berbatas';
 import { recordOf } from '@/lib/parse-object';
 import { isOnline } from '@/platform/lifecycle';
 
@@ -22,20 +24,23 @@ export async function claimStockOnServer(
   orderId: string,
   sold: readonly SoldItem[],
 ): Promise<StockDecision | null> {
-  if (!isOnline()) return null;
+  if (!isOnline() || (await isServerSilent())) return null;
   const items = sold.map(({ menu_item_id, variant_id, quantity }) => ({
     menu_item_id,
     variant_id,
     quantity,
   }));
+  const signal = AbortSignal.timeout(BATAS_KLAIM_STOK_MS);
   const answer = await askServer({
     path: '/api/v1/mobile/sync/stok/klaim',
     method: 'POST',
     body: { order_id: orderId, items },
     withEmptiedCount: true,
     limitMs: BATAS_KLAIM_STOK_MS,
-    signal: AbortSignal.timeout(BATAS_KLAIM_STOK_MS),
+    signal,
   }).catch(() => null);
+  const isLate = answer?.kind === 'unreachable' && answer.error instanceof GalatBatasWaktu;
+  if (isLate || signal.aborted) await noteSilence();
   if (answer?.kind === 'refused' && answer.status === REFUSED) {
     return { keputusan: 'tolak', pesan: answer.message || 'Stok tidak cukup di server.' };
   }

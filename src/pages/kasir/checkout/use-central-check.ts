@@ -10,7 +10,7 @@ import { changedSinceOpened } from '@/services/bills/bill-news';
 import { checkBillWithServer, closedBillNews, logBillPaidRegardless } from '@/services/bills/central-check';
 import { reloadBillFromCentral } from '@/services/bills/reload-bill';
 import { holdOrder } from '@/services/bills/take-over';
-import { hearNewsFirst } from '@/services/central/hear-news';
+import { hearNewsFirst, isServerSilent, noteSilence } from '@/services/central/hear-news';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
@@ -67,7 +67,7 @@ export function useCentralCheck(
     const { savedBill: bill } = cart;
     if (!bill) return { jenis: 'lewati', sebab: 'tidak_berlaku' };
     if (awaited.current?.bill === bill) return awaited.current.answer;
-    const question = { bill, answer: checkBillWithServer(bill.orderId, cart) };
+    const question = { bill, answer: checkInTime(bill.orderId, cart) };
     awaited.current = question;
     const answer = await question.answer;
     if (awaited.current === question) awaited.current = null;
@@ -215,6 +215,16 @@ export function useCentralCheck(
       },
     },
   };
+}
+
+/** Where the server is silent, one guest waits for it, and not each of them. */
+async function checkInTime(
+  ...[orderId, cart]: Parameters<typeof checkBillWithServer>
+): Promise<BillCheckResult> {
+  if (await isServerSilent()) return { jenis: 'lewati', sebab: 'lambat' };
+  const result = await checkBillWithServer(orderId, cart);
+  if (result.jenis === 'lewati' && result.sebab === 'lambat') await noteSilence();
+  return result;
 }
 
 /** Whether the cashier must hear it. */

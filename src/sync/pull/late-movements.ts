@@ -15,6 +15,7 @@ import { wantWholeMastersStatement } from './whole-masters';
  * off as counted what was sold since.
  */
 const ON_THE_WAY_MS = 3 * 60_000;
+const DAY_MS = 24 * 60 * 60_000;
 
 /**
  * Each with the id of the movement that takes it back, unless that has come, too: another tablet has noticed it first, or
@@ -50,19 +51,18 @@ const NEWS = `(SELECT * FROM ${LISTED} AS gerak
  * gets a movement that takes it back, the same wherever that is noticed. There is what was counted, and what came after.
  */
 export async function lateMovementStatements(moves: readonly PulledRow[] = []): Promise<BatchStatement[]> {
+  if (moves.length === 0) return [];
   const known = new Set(moves.map(({ id }) => id));
+  const lastSync = (await readSetting('last_sync_at', query)) || '2000';
+  const since = new Date(Date.parse(lastSync) - ON_THE_WAY_MS).toISOString();
   // What the server has already, though its answer was lost, comes along: there, who has counted sees to it.
   const unsent = (await movedBeforeCounts(moves)).filter(({ id }) => !known.has(id));
-  const rows = [...moves, ...unsent].map((move): PulledRow => {
+  const rows = [...(await thatMayMatter(moves, since)), ...unsent].map((move): PulledRow => {
     const lawan_id = derivedId(textOf(move.id), 'terhitung');
     return known.has(lawan_id) ? move : { ...move, lawan_id };
   });
   if (rows.length === 0) return [];
-  const lastSync = (await readSetting('last_sync_at', query)) || '2000';
-  const values = [
-    JSON.stringify(rows.map((row) => COLUMNS.map((column) => row[column] ?? null))),
-    new Date(Date.parse(lastSync) - ON_THE_WAY_MS).toISOString(),
-  ];
+  const values = [JSON.stringify(rows.map((row) => COLUMNS.map((column) => row[column] ?? null))), since];
   return [
     {
       statement: `UPDATE outlet_stocks SET is_dirty = 1, updated_at = ?3, quantity = ROUND(quantity + gerak.jumlah, ${STOCK_DECIMALS})
@@ -86,6 +86,18 @@ export async function lateMovementStatements(moves: readonly PulledRow[] = []): 
       "EXISTS (SELECT 1 FROM stock_mutations WHERE is_dirty = 1 AND reference_type = 'gerak_susulan')",
     ),
   ];
+}
+
+/** Without the years of a first pull. Somebody may be counting at this very moment. */
+async function thatMayMatter(moves: readonly PulledRow[], since: string): Promise<PulledRow[]> {
+  const materials = await query<{ id: string }>(
+    `SELECT material_id AS id FROM hitungan_stok WHERE pada > ?
+     UNION SELECT material_id FROM stock_mutations WHERE is_dirty = 1`,
+    [since],
+  );
+  const ids = new Set<unknown>(materials.map(({ id }) => id));
+  const dayAgo = new Date(Date.now() - DAY_MS).toISOString();
+  return moves.filter((move) => ids.has(move.material_id) || textOf(move.created_at) > dayAgo);
 }
 
 async function movedBeforeCounts(moves: readonly PulledRow[]): Promise<PulledRow[]> {

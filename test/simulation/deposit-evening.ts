@@ -389,7 +389,9 @@ class Evening {
       this.faults.push(`${orderId} was paid with a deposit of ${deposit}, and its guests had paid ${before}`);
     }
     for (const party of eaters) {
-      if (deposit > 0 && [party.dp, sumOf(eaters)].includes(deposit)) party.usedFor = orderId;
+      const isTheirs = deposit > 0 && [party.dp, sumOf(eaters)].includes(deposit);
+      // Whatever a tablet took it for that hadn't heard of it, a decision stands.
+      if (isTheirs && !isDecided(party)) party.usedFor = orderId;
       if (!owing.includes(party)) party.state = 'gone';
     }
     return `takes ${due} for ${orderId}, less ${deposit}`;
@@ -465,8 +467,7 @@ class Evening {
       const paid = carriers.filter(({ status }) => status === 'paid');
       const strangers = paid.filter(({ id }) => !this.#eaters.get(textOf(id))?.has(party));
       if (strangers.length > 0) this.faults.push(`strangers have paid with the deposit of ${party.name}`);
-      const isDecided = Boolean(booking?.dp_nasib);
-      const tooMany = paid.length - (isDecided ? 0 : 1);
+      const tooMany = paid.length - (booking?.dp_nasib ? 0 : 1);
       // One of them may have been voided after that.
       const voided = carriers.filter(({ status }) => status === 'voided').length;
       const told = await this.#noticesOf(party.name);
@@ -526,6 +527,8 @@ class Evening {
     return items[this.random(items.length || 1)];
   }
 }
+
+const isDecided = ({ usedFor }: Party) => usedFor === 'dikembalikan' || usedFor === 'hangus';
 
 function hasDeposit({ deposit_amount }: Row): boolean {
   return Number(deposit_amount ?? 0) > 0;

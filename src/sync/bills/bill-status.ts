@@ -20,33 +20,32 @@ const CANCELLATION = [
   'rounding_amount',
   'total',
 ] as const;
+
+/** How a bill has ended, and the copies of those who have seen to that. */
+interface Ending {
+  order: PulledRow;
+  by: readonly BillCopy[];
+}
+
 /**
  * Whoever calls a bill off or joins it to another doesn't know what is ordered for it at that moment: it is open
  * again with that alone.
  */
 export function withStatus(joined: BillCopy, versions: BillVersions, choose: Choice): BillCopy {
-  if (isCalledOffTwice(versions)) {
-    // Whoever told of more dishes has to be told apart from the other, who would miss them.
-    const { local, server } = versions;
-    const known = new Set(server.lines.map(({ id }) => id));
-    const { order } = local.lines.every(({ id }) => known.has(id)) ? server : local;
-    return ended(joined, order, [...local.lines, ...server.lines]);
-  }
-  const gone = goneVersion(versions, choose);
-  if (!gone) return hasNewDishes(joined, versions) ? { ...joined, order: opened(joined.order) } : joined;
-  const live = liveIn(gone.lines);
-  const seen = seenFamilies(gone);
+  const ending = endingOf(versions, choose);
+  if (!ending) return hasNewDishes(joined, versions) ? { ...joined, order: opened(joined.order) } : joined;
+  const { order: gone, by } = ending;
+  const before = by.flatMap(({ lines }) => lines);
+  const live = liveIn(before);
+  const seen = new Set(by.flatMap(seenFamilies));
   // Whatever was moved is marked so.
-  const isNew = ({ id }: PulledRow) => isMoved(gone.order) || !seen.has(familyOf(textOf(id)));
+  const isNew = ({ id }: PulledRow) => isMoved(gone) || !seen.has(familyOf(textOf(id)));
   const isDue = (line: PulledRow) => !isCalledOff(line) && isNew(line);
-  const { order: theirs } = versions.server;
-  const isKnown = !isUnpaid(theirs) && isMoved(theirs) === isMoved(gone.order);
-  const source = isKnown ? theirs : gone.order;
-  const off = calledOffWith(gone.order);
+  const off = calledOffWith(gone);
   // Presents alone are nobody's order.
   const isStray = (line: PulledRow) => Boolean(line.added_by_promo) && isDue(line);
   if (!joined.lines.some((line) => isDue(line) && !isStray(line))) {
-    return ended({ ...joined, lines: joined.lines.filter((line) => !isStray(line)) }, source, gone.lines);
+    return ended({ ...joined, lines: joined.lines.filter((line) => !isStray(line)) }, gone, before);
   }
   return {
     ...joined,
@@ -59,10 +58,24 @@ export function withStatus(joined: BillCopy, versions: BillVersions, choose: Cho
   };
 }
 
+function endingOf(versions: BillVersions, choose: Choice): Ending | null {
+  const { local, server } = versions;
+  if (isCalledOffTwice(versions)) {
+    // Whoever told of more dishes has to be told apart from the other, who would miss them.
+    const known = new Set(server.lines.map(({ id }) => id));
+    const { order } = local.lines.every(({ id }) => known.has(id)) ? server : local;
+    return { order, by: [local, server] };
+  }
+  const gone = goneVersion(versions, choose);
+  if (!gone) return null;
+  const isKnown = !isUnpaid(server.order) && isMoved(server.order) === isMoved(gone.order);
+  return { order: isKnown ? server.order : gone.order, by: [gone] };
+}
+
 /** What was on a bill when it was called off. The central server marks nothing, and had seen everything. */
-function seenFamilies({ lines }: BillCopy): Set<string> {
+function seenFamilies({ lines }: BillCopy): string[] {
   const marked = lines.filter(wasSeen);
-  return new Set((marked.length > 0 ? marked : lines).map(({ id }) => familyOf(textOf(id))));
+  return (marked.length > 0 ? marked : lines).map(({ id }) => familyOf(textOf(id)));
 }
 
 const liveIn = (lines: readonly PulledRow[]) =>
@@ -96,7 +109,7 @@ function ended(bill: BillCopy, order: PulledRow, before: readonly PulledRow[]): 
 /** The bill had to be opened again here, for dishes that nobody had seen who called it off. */
 function hasNewDishes({ lines }: BillCopy, { server }: BillVersions): boolean {
   if (isUnpaid(server.order)) return false;
-  const seen = seenFamilies(server);
+  const seen = new Set(seenFamilies(server));
   return lines.some((line) => !isCalledOff(line) && !seen.has(familyOf(textOf(line.id))));
 }
 

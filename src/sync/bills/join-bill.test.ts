@@ -97,6 +97,13 @@ test.each<[string, here: BillCopy, there: BillCopy, dishes: string[], order: Pul
     { status: 'cancelled', voided_at: LATE },
   ],
   [
+    'what neither of them had seen is due',
+    copy({ ...gone, voided_at: EARLY }, dish(RICE, { cancel_reason: 'Salah pesan' })),
+    copy({ ...gone, voided_at: LATE }, dish(RICE), dish(TEA, { cancel_reason: 'Salah pesan' }), dish(ICE)),
+    [ICE],
+    { status: 'open' },
+  ],
+  [
     'the dishes that only the second of them had seen come with the second’s cancellation',
     copy({ ...gone, voided_at: EARLY }, dish(RICE), dish(TEA), added),
     copy({ ...gone, voided_at: LATE }, dish(RICE), dish(TEA)),

@@ -455,6 +455,20 @@ test('a bill with dishes that are not on this menu yet is paid here as it was or
   expect(records.find('orders', 'nota')?.data).toMatchObject({ status: 'paid', subtotal: 45_000 });
 });
 
+test('a dish on a known bill is found on the menu once that has come, too', async () => {
+  const { records } = server.business.sync;
+  storeBill();
+  await sync();
+  const fish = { name: 'Ikan', quantity: 1, unit_price: 80_000, subtotal: 80_000 };
+  records.store('order_items', { id: 'ikan', order_id: 'nota', menu_item_id: 'usulan', ...fish });
+  records.change('orders', 'nota', {});
+  await sync();
+  records.store('menu_items', { id: 'usulan', name: 'Ikan', base_price: 80_000, is_active: 1 });
+  await sync(2);
+  const [dish] = await query("SELECT menu_item_id FROM order_items WHERE id = 'ikan'");
+  expect(dish).toEqual({ menu_item_id: 'usulan' });
+});
+
 test.each([
   ['is on a bill of its own', 0, []],
   ['is told of where the server takes it for removed', 2, ['Menu belum masuk bill']],

@@ -29,7 +29,11 @@ import { applyPendingPulls, coverageOf, pendingPullStatements, rowsDirtyLocally 
 import { planPull, type PullPlan } from './plan';
 import { readPullFacts, type PullFacts, type PullQuestion } from './pull-facts';
 import { unitAt, type PulledRow, type PullStatement } from './statement';
-import { checkPulledParents, findRowsMissingHardParents } from './transaction-parents';
+import {
+  checkPulledParents,
+  findRowsMissingHardParents,
+  type CheckedTransactions,
+} from './transaction-parents';
 import { PLAIN_GUARD_TABLES, TRANSACTION_TABLE_SET, type TransactionTable } from './transaction-tables';
 import { gotSomeMastersStatements, gotWholeMastersStatement } from './whole-masters';
 import { discountsOfKnownLines } from './order-children';
@@ -62,10 +66,16 @@ export async function applyPullAnswer(
   await giveWayAfterRestore(facts.tables);
   const plan = await planPull(facts, onProgress);
   const refused = await writePlan(plan);
-  const refusedBills = await joinBills(facts);
+  const bills = await joinBills(facts);
   // Of these a book is kept like of all rows that this database refuses.
-  if (refusedBills.length > 0) {
-    return applyPullAnswer(outletId, answer, question, onProgress, new Set([...unjoinable, ...refusedBills]));
+  if (bills.refused.length > 0) {
+    return applyPullAnswer(
+      outletId,
+      answer,
+      question,
+      onProgress,
+      new Set([...unjoinable, ...bills.refused]),
+    );
   }
   await joinPulledRows(facts.tables);
   await runBatch(await guestsWhoLeftStatements(query));
@@ -82,6 +92,7 @@ export async function applyPullAnswer(
     question.cursor.hold();
   }
   await question.cursor.passOver(facts.tables.orders ?? [], plan.transactions.checked.indukBelumAda);
+  await question.cursor.passOver([], bills.indukBelumAda);
   await bringInOlderRows(plan, facts, [
     ...(accepted.get('orders') ?? []).map(({ id }) => textOf(id)),
     ...facts.bills.joined,
@@ -106,14 +117,18 @@ async function followDecisions({ cursor, answer }: PullFacts): Promise<void> {
   ]);
 }
 
-/** Once their dishes, tables and people are here. Gives those that this database refuses. */
-async function joinBills({ bills, lists, columns }: PullFacts): Promise<string[]> {
+/** Gives those that this database refuses, and the dishes, tables and people that they name and that aren't here yet. */
+async function joinBills({
+  bills,
+  lists,
+  columns,
+}: PullFacts): Promise<Pick<CheckedTransactions, 'indukBelumAda'> & { refused: string[] }> {
   const ofBills = (rows: readonly PulledRow[] = [], column = 'id') =>
     rows.filter((row) => bills.joined.has(textOf(row[column])) || bills.arrived.has(textOf(row[column])));
   const order_items = ofBills(lists.order_items, 'order_id');
   const lines = new Set(order_items.map(({ id }) => id));
   const ofLines = (rows: readonly PulledRow[] = []) => rows.filter((row) => lines.has(row.order_item_id));
-  const { diterima } = await checkPulledParents(
+  const { diterima, indukBelumAda } = await checkPulledParents(
     {
       orders: ofBills(lists.orders).map(withOrderNumber),
       order_items,
@@ -123,7 +138,7 @@ async function joinBills({ bills, lists, columns }: PullFacts): Promise<string[]
     },
     { ordersToSkip: new Set(), mastersPresent: new Map(), toBeDeleted: new Map(), held: new Map() },
   );
-  return joinPulledBills(bills, Object.fromEntries(diterima), columns);
+  return { refused: await joinPulledBills(bills, Object.fromEntries(diterima), columns), indukBelumAda };
 }
 
 /** The server sends changed rows only once. Returns those that stand here now. */

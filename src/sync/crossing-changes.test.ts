@@ -551,6 +551,24 @@ test('a discount that is taken off here goes at the server too, whoever gave it'
   expect(await query('SELECT * FROM potongan_dilepas')).toEqual([]);
 });
 
+test('a discount that was saved anew here stays, however often the bill comes before it is sent', async () => {
+  const { records } = server.business.sync;
+  storeBill();
+  const discount = { type: 'discount_order', value_type: 'nominal', value: 500, amount: 500 };
+  records.store('order_discounts', { id: newId(), order_id: 'nota', ...discount });
+  await sync();
+  const { items, orderDiscount, potonganDimuat } = await resumeOrderToCart('nota');
+  const totals = calculateOrderTotals(items, counter.outlet, [orderDiscount!]);
+  await updateOpenOrder('nota', items, totals, orderDiscount, { userId: counter.owner, potonganDimuat });
+  for (const notes of ['Pedas', 'Tidak pedas']) {
+    records.change('orders', 'nota', { notes });
+    void server.disturb('/api/v1/mobile/sync/push', { status: 500 });
+    await syncNow(true);
+  }
+  await sync(2);
+  expect(records.rows('order_discounts')).toMatchObject([{ amount: 500 }]);
+});
+
 test('a changed bill whose copy from the server can’t be stored is sent once, and stands on the list until it fits', async () => {
   const { records } = server.business.sync;
   storeBill();

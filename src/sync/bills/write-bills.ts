@@ -41,12 +41,10 @@ export function changeStatements(
   );
   return [
     write('orders', order, marked),
-    ...now.lines.map((line) =>
-      write('order_items', line, line.synced_at === null ? { synced_at: null } : {}),
-    ),
+    ...now.lines.map((line) => write('order_items', line, stillUnsent(line))),
     ...CHILDREN.flatMap((what) => [
       removeStatement(id, TABLE_OF[what], now[what]),
-      ...now[what].map((row) => write(TABLE_OF[what], row)),
+      ...now[what].map((row) => write(TABLE_OF[what], row, stillUnsent(row))),
     ]),
     removeStatement(id, 'order_items', now.lines),
     ...released.map((row) => ({
@@ -71,6 +69,9 @@ function tableStatements(before: PulledRow, order: PulledRow, isNews: boolean): 
   const { statement, values = [] } = refreshTableStatusStatement(left, null);
   return [{ statement: `${statement} AND current_order_id = ?`, values: [...values, textOf(order.id)] }];
 }
+
+/** What the server has never had wasn't taken off there. */
+const stillUnsent = ({ synced_at }: PulledRow) => (synced_at === null ? { synced_at } : {});
 
 function toldStatement(id: string, server: BillCopy, known: ToldBill | undefined): BatchStatement {
   if (isSettled(server.order)) return forgetBillStatement(id);

@@ -288,10 +288,10 @@ class Evening {
     await this.#askWhose(counterpart, bill);
     await app.moveOpenOrder(bill, tableId, counter.owner);
     party.tableId = tableId;
-    const moved = await app.query('SELECT 1 FROM dining_reservations WHERE id = ? AND table_id = ?', [
-      party.booking,
-      tableId,
-    ]);
+    const moved = await app.query(
+      "SELECT 1 FROM dining_reservations WHERE id = ? AND table_id = ? AND status = 'seated'",
+      [party.booking, tableId],
+    );
     party.isAstray = moved.length === 0;
     return `moves ${party.name} with ${bill} to ${tableId}`;
   }
@@ -336,7 +336,7 @@ class Evening {
       { ...shown, cart, outletId: outlet.id, userId, shiftId, totals, toPay: due },
       { method: 'cash', received: due },
     );
-    await app.completeReservationsOf(orderId, userId);
+    await this.#letLeave(app, orderId, userId);
     return this.#settle(counterpart, { orderId, due, deposit, isKnown });
   }
 
@@ -359,9 +359,14 @@ class Evening {
     const sale = app.cashSale(counter, await app.cartOf(1, 1), { ...place, reservationId, dpLayar: deposit });
     const due = Math.max(0, sale.totals.total - deposit);
     const { orderId } = await app.saveOrder({ ...sale, payment: { ...sale.payment, cashTendered: due } });
-    await app.completeReservationsOf(orderId, counter.owner);
+    await this.#letLeave(app, orderId, counter.owner);
     this.#eaters.set(orderId, new Set([party]));
     return this.#settle(counterpart, { orderId, due, deposit, isKnown });
+  }
+
+  /** Another tablet may have noted it first. */
+  async #letLeave(app: App, orderId: string, userId: string): Promise<void> {
+    await app.completeReservationsOf(orderId, userId).catch(() => undefined);
   }
 
   #settle(

@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process';
 import { availableParallelism } from 'node:os';
 import { playHall } from '#test/simulation/hall-evening';
 import { playMatter } from '#test/simulation/pairs/matter-pair';
-import { playPair } from '#test/simulation/pairs/pair';
+import { playChain, playPair } from '#test/simulation/pairs/pair';
 import { prepareStage, simulate } from '#test/simulation/simulation';
 
 const PART = 'SIMULATED_PART';
@@ -12,17 +12,18 @@ const FOR_SHORT_LIVES = ['--always-sparkplug', '--max-semi-space-size=64'];
 
 /**
  * What is played: days of several tablets, or two tablets that change one bill, or another matter, at nearly the same
- * moment.
+ * moment. In chains, they go on changing it.
  */
-type Kind = 'days' | 'pairs' | 'matters';
+const KINDS = ['days', 'pairs', 'chains', 'matters'] as const;
+type Kind = (typeof KINDS)[number];
 
 /**
- * npm run simulate -- [pairs | matters] [how many] [the number of the first]
+ * npm run simulate -- [pairs | chains | matters] [how many] [the number of the first]
  * Without a number it takes days that nobody has seen. One alone is told with its whole story.
  */
 export default async function main(): Promise<void> {
   const args = process.argv.slice(2);
-  const kind: Kind = args[0] === 'pairs' || args[0] === 'matters' ? args[0] : 'days';
+  const kind: Kind = KINDS.find((one) => one === args[0]) ?? 'days';
   const [count = 200, first = Math.floor(Math.random() * 1e6) * 1000] = args
     .filter((word) => word !== kind)
     .map(Number);
@@ -55,7 +56,7 @@ async function simulateHere(kind: Kind, count: number, first: number): Promise<v
   for (let seed = first; seed < first + count; seed += 1) {
     // Some days end in a hall where people play.
     const ofDay = seed % HALL_EVENINGS === 0 ? [simulate, playHall] : [simulate];
-    const parts = { days: ofDay, pairs: [playPair], matters: [playMatter] }[kind];
+    const parts = { days: ofDay, pairs: [playPair], chains: [playChain], matters: [playMatter] }[kind];
     for (const play of parts) {
       const { faults, story } = await play(stage, seed);
       if (count === 1) console.info(story.join('\n'));

@@ -490,6 +490,23 @@ test.each([
   expect((await listKeptNotices()).map(({ judul }) => judul)).toEqual(notices);
 });
 
+test('a dish that others move to a bill while it is paid here was ordered before, and nobody is told of a new one', async () => {
+  storeBill();
+  await sync();
+  const { items, potonganDimuat } = await resumeOrderToCart('nota');
+  const { records } = server.business.sync;
+  const tea = records.find('order_items', 'teh')!.data;
+  records.store('order_items', { ...tea, id: relatedId(newId(), 'nota') });
+  records.change('orders', 'nota', { notes: 'Dengan meja sebelah' });
+  await promoteOpenOrderToPaid({ ...cashSale(counter, items), orderId: 'nota', potonganDimuat });
+  for (let time = 0; time < 2; time += 1) {
+    void server.disturb('/api/v1/mobile/sync/push', { status: 500 });
+    await syncNow(true);
+  }
+  await sync(2);
+  expect(await listKeptNotices()).toEqual([]);
+});
+
 test('a dish that was called off here, and paid on another bill to which the server had moved it, is told of once', async () => {
   const { records } = server.business.sync;
   storeBill();

@@ -1,11 +1,16 @@
 import { expect, test } from 'vitest';
-import { PAIRS, playPair } from './pairs/pair';
+import { PAIRS, playChain, playPair } from './pairs/pair';
 import { prepareStage } from './simulation';
 
 const PLAYED = 48;
+const CHAINS = 16;
 
 test('whatever two tablets do to a bill at the same moment, each dish is due or paid once, or somebody is told', async () => {
   const stage = await prepareStage();
+  for (let played = 0; played < CHAINS; played += 1) {
+    const { name, faults, story } = await playChain(stage, played * 41);
+    expect(faults, `${name}, and more\n${story.join('\n')}`).toEqual([]);
+  }
   // Each act comes up on both sides, on every network.
   const apart = Math.floor((3 * PAIRS.length) / PLAYED) + 1;
   for (let played = 0; played < PLAYED; played += 1) {

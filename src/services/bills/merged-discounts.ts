@@ -1,7 +1,7 @@
 import type { BatchStatement } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertQuietly, updateQuietly, updateRow } from '@/db/statements';
-import { derivedId } from '@/lib/derived-id';
+import { derivedId, relatedId } from '@/lib/derived-id';
 import { billContent, orderDiscountRow, rowsBehind } from '@/services/order/ground/bill-content';
 import { releaseDiscountStatements } from '@/services/order/price/released-discounts';
 import type { StoredBill } from '@/services/order/ground/stored-bill';
@@ -103,7 +103,7 @@ function moved(row: DiscountRow, target: StoredBill): Changed {
   const own = {
     ...row,
     ...fixed(row.amount),
-    id: derivedId(row.id, target.order.id),
+    id: relatedId(row.id, target.order.id),
     order_id: target.order.id,
   };
   return {

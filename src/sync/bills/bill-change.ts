@@ -43,7 +43,7 @@ export function changeLine(
   const { status, void_reason } = change.now.order;
   const ended =
     isEmpty && isUnpaid(change.now.order)
-      ? { status: 'cancelled', void_reason: ALASAN_SUDAH_PINDAH }
+      ? { status: 'cancelled', void_reason: textOf(changed.cancel_reason) || ALASAN_SUDAH_PINDAH }
       : !isEmpty && isTwinBill(change.now.order)
         ? { status: 'open', void_reason: null }
         : { status, void_reason };

@@ -43,9 +43,9 @@ export function billNotices(troubles: readonly BillTrouble[]): KeptNotice[] {
           pesan: `${names} untuk ${guest} ditambah di sini saat bill-nya diubah di perangkat lain. Masukkan lagi supaya ikut ditagih.`,
         };
       }
-      const worth = dishes.reduce(
-        (sum, { line, quantity }) => sum + priceTimesQty(Number(line.unit_price), quantity),
-        0,
+      const worth = paidFor(
+        order,
+        dishes.reduce((sum, { line, quantity }) => sum + priceTimesQty(Number(line.unit_price), quantity), 0),
       );
       return {
         orderId: `${key}:${textOf(dishes[0]!.line.id)}`,
@@ -54,4 +54,9 @@ export function billNotices(troubles: readonly BillTrouble[]): KeptNotice[] {
       };
     },
   );
+}
+
+/** Of what the guest paid, the part for dishes of this price: with tax, service and discount. */
+function paidFor({ subtotal, total }: PulledRow, price: number): number {
+  return Number(subtotal) > 0 ? Math.round((Number(total) * price) / Number(subtotal)) : price;
 }

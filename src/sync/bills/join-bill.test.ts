@@ -131,6 +131,14 @@ test.each([
   });
 });
 
+test('the portion that is left when another was refused stays made', () => {
+  const local = copy({}, dish(RICE, { jumlah_dibuat: 1 }));
+  const server = copy({ updated_at: LATE }, dish(RICE, { quantity: 1, jumlah_dibuat: 0 }));
+  const told = { isi: factsOf(BEFORE), ubahan: {} };
+  const [rice] = joinBill({ local, server, told, released: new Set() }).lines;
+  expect(rice).toMatchObject({ quantity: 1, status: 'ready', jumlah_dibuat: 1 });
+});
+
 test('a bundle that comes to a bill with unsent changes has its contents', () => {
   const components = [{ id: newId(), order_item_id: ICE, name: 'Es batu' }];
   const versions = {

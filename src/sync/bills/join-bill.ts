@@ -1,10 +1,13 @@
 import { familyOf } from '@/lib/derived-id';
 import { priceTimesQty } from '@/lib/money/quantity';
 import { textOf } from '@/lib/parse-object';
+import { nowIso } from '@/lib/time';
 import type { PulledRow } from '@/sync/pull/statement';
 import { CONTENT, ENTRIES, factsOf, isCalledOff, type BillCopy, type BillFacts } from './bill-copy';
 import { withStatus } from './bill-status';
 import { isMoved, reasonOf } from './line-reasons';
+import { reachedPortions } from './portions';
+import { wholeDiscounts } from './whole-discounts';
 import type { ToldBill } from './told-bills';
 
 type Side = 'local' | 'server';
@@ -116,37 +119,36 @@ function cancellationOf(mine: PulledRow, theirs: PulledRow, choose: Choice): Pul
   return { cancelled, cancel_reason, ...(isNews ? { discount_amount: 0 } : {}) };
 }
 
-/** A dish that is made stays made. More of it is another matter. */
+/** Portions that are made stay made, also where another tablet has taken others off the line. */
 function progressOf(mine: PulledRow, theirs: PulledRow, quantity: unknown): PulledRow {
-  if (Number(quantity) > Math.min(Number(mine.quantity), Number(theirs.quantity))) {
-    const { status, ready_at, jumlah_dibuat, jumlah_diantar } = quantity === theirs.quantity ? theirs : mine;
-    return { status, ready_at, jumlah_dibuat, jumlah_diantar };
+  const isMore = Number(quantity) > Math.min(Number(mine.quantity), Number(theirs.quantity));
+  // More by weight is one piece, and another one than before.
+  if (isMore && theirs.satuan) return progressColumns(quantity === theirs.quantity ? theirs : mine);
+  const most = (column: 'jumlah_dibuat' | 'jumlah_diantar', status: string) =>
+    Math.max(...[mine, theirs].map((line) => reachedPortions(line, column, status)));
+  const [made, served] = [most('jumlah_dibuat', 'ready'), most('jumlah_diantar', 'served')];
+  const further = progressColumns(reached(mine) > reached(theirs) ? mine : theirs);
+  const counts = {
+    jumlah_dibuat: Math.max(Number(mine.jumlah_dibuat ?? 0), Number(theirs.jumlah_dibuat ?? 0)),
+    jumlah_diantar: Math.max(Number(mine.jumlah_diantar ?? 0), Number(theirs.jumlah_diantar ?? 0)),
+  };
+  const status = served >= Number(quantity) ? 'served' : made >= Number(quantity) ? 'ready' : null;
+  if (status) {
+    const ready_at = reached(further) > 0 ? further.ready_at : nowIso();
+    return { ...counts, status, ready_at };
   }
-  const reached = ({ status }: PulledRow) => REACHED[textOf(status)] ?? 0;
-  const { status, ready_at } = reached(mine) > reached(theirs) ? mine : theirs;
-  const most = (column: string) => Math.max(Number(mine[column] ?? 0), Number(theirs[column] ?? 0));
-  return { status, ready_at, jumlah_dibuat: most('jumlah_dibuat'), jumlah_diantar: most('jumlah_diantar') };
+  if (reached(further) === 0) return { ...further, ...counts };
+  return { status: 'pending', ready_at: null, jumlah_dibuat: made, jumlah_diantar: served };
 }
 
-/**
- * What staff gave by hand on either tablet stays, unless somebody has taken it off. A voucher or a promotion is one
- * choice.
- */
-function wholeDiscounts({ local, server, released }: BillVersions, choose: Choice): PulledRow[] {
-  const whole = ({ discounts }: BillCopy) => discounts.filter(({ order_item_id }) => !order_item_id);
-  const isByHand = ({ promotion_id, voucher_id }: PulledRow) => !promotion_id && !voucher_id;
-  const there = whole(server).filter(isByHand);
-  // A copy that the server had made before may tell of none.
-  const isOwnNews = choose('diskon') === 'local';
-  const isUnsent = ({ id, synced_at }: PulledRow) =>
-    (!synced_at || isOwnNews) && !there.some((row) => row.id === id);
-  const byHand = [
-    ...there.filter(({ id }) => !released.has(textOf(id))),
-    ...whole(local).filter((row) => isByHand(row) && isUnsent(row)),
-  ];
-  if (byHand.length > 0) return byHand;
-  return whole(isOwnNews ? local : server).filter((row) => !isByHand(row));
-}
+const reached = ({ status }: PulledRow) => REACHED[textOf(status)] ?? 0;
+
+const progressColumns = ({ status, ready_at, jumlah_dibuat, jumlah_diantar }: PulledRow) => ({
+  status,
+  ready_at,
+  jumlah_dibuat,
+  jumlah_diantar,
+});
 
 /** A paid bill stays as it is, but for what the kitchen has made of it. */
 export function withProgressOf(server: BillCopy, { lines }: BillCopy): BillCopy {
@@ -155,9 +157,7 @@ export function withProgressOf(server: BillCopy, { lines }: BillCopy): BillCopy 
     ...server,
     lines: server.lines.map((line) => {
       const own = here.get(line.id);
-      return own && own.quantity === line.quantity
-        ? { ...line, ...progressOf(own, line, line.quantity) }
-        : line;
+      return own ? { ...line, ...progressOf(own, line, line.quantity) } : line;
     }),
   };
 }

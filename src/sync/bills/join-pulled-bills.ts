@@ -17,7 +17,7 @@ import type { Portion } from './portions';
 import { callOffAgain, leftOutStatements, readLeftOutDishes } from './left-out-dishes';
 import { readFacts } from './read-bills';
 import { settlePortions } from './settle-portions';
-import { moveStrayDiscounts, lostDiscounts } from './stray-discounts';
+import { dropDoubledDiscounts, lostDiscounts, moveStrayDiscounts } from './stray-discounts';
 import { changeStatements } from './write-bills';
 
 /**
@@ -67,6 +67,7 @@ async function join(
         changes.set(id, { before, server, now });
       }
       callOffAgain(changes, facts, leftOut);
+      dropDoubledDiscounts(changes, facts);
       const told = billNotices([
         ...moveStrayDiscounts(changes, facts),
         ...settlePortions(changes, facts, {

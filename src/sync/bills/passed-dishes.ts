@@ -1,6 +1,7 @@
 import { query, runBatch } from '@/db/background';
 import { SETTLED_STATUS_SQL } from '@/db/order-status';
 import { deleteSettingStatement, readSetting, settingUpsertStatement } from '@/db/settings';
+import { isFirstOfFamily } from '@/lib/derived-id';
 import { groupBy } from '@/lib/group-by';
 import { textOf } from '@/lib/parse-object';
 import { noticeStatement } from '@/services/kitchen/kept-notices';
@@ -59,8 +60,10 @@ async function findLateDishes({ orders = [], order_items = [] }: PulledTables): 
     .filter(({ id }) => paidHere.has(id))
     .flatMap((order) => (lines.get(order.id) ?? []).map((line) => ({ line, order })));
   const known = await existingAmong('order_items', dishes, ({ line }) => line.id);
+  // What was only moved there, its old bill has back.
+  const isOrdered = ({ id, added_by_promo }: PulledRow) => !added_by_promo && isFirstOfFamily(textOf(id));
   return dishes
-    .filter(({ line }) => !isCalledOff(line) && !line.added_by_promo && !known.has(line.id))
+    .filter(({ line }) => !isCalledOff(line) && isOrdered(line) && !known.has(line.id))
     .map(({ line, order }) => ({ line: named(line), order: named(order) }));
 }
 

@@ -140,7 +140,8 @@ export function progressElsewhere(portions: readonly Portion[]): Map<string, Pul
   return changes;
 }
 
-function reachedPortions(line: PulledRow, column: string, status: string): number {
+/** In the kitchen or at the table, a line counts as whole by its status alone. */
+export function reachedPortions(line: PulledRow, column: string, status: string): number {
   const isWhole = line.status === 'served' || line.status === status;
   return isWhole ? Number(line.quantity) : Number(line[column] ?? 0);
 }

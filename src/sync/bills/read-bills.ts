@@ -1,11 +1,12 @@
 import type { Query } from '@/db/database';
 import type { Tables } from '@/db/rows';
-import { familyOf } from '@/lib/derived-id';
+import { familyOf, isFirstOfFamily } from '@/lib/derived-id';
 import { textOf } from '@/lib/parse-object';
 import { readStates } from '@/services/order/bill/change-order';
 import type { PulledRow } from '@/sync/pull/statement';
-import { copiesOf, isUnpaid, type BillCopy } from './bill-copy';
+import { copiesOf, isCalledOff, isSettled, isUnpaid, type BillCopy } from './bill-copy';
 import { isMoved } from './line-reasons';
+import type { Portion } from './portions';
 import { readPortions } from './pulled-bills';
 import { readToldBills } from './told-bills';
 import type { BillsHere } from './bill-change';
@@ -19,7 +20,12 @@ export async function readFacts(read: Query, joined: string[], families: string[
   const known = new Set([...families, ...unsent.map(({ id }) => familyOf(id))]);
   const portions = await readPortions([...known], read);
   const open = portions
-    .filter(({ order }) => isUnpaid(order) || (order.status === 'cancelled' && isMoved(order)))
+    .filter(
+      (portion) =>
+        isUnpaid(portion.order) ||
+        (portion.order.status === 'cancelled' && isMoved(portion.order)) ||
+        mayBeMade(portion),
+    )
     .map(({ order }) => textOf(order.id));
   const ids = [...new Set([...joined, ...open])];
   const orderIds = JSON.stringify([...new Set(portions.map(({ order }) => order.id))]);
@@ -48,6 +54,10 @@ export async function readFacts(read: Query, joined: string[], families: string[
     obstacles,
   };
 }
+
+/** Paid apart, while the kitchen marked it where it had stood. */
+const mayBeMade = ({ line, order }: Portion) =>
+  isSettled(order) && !isFirstOfFamily(textOf(line.id)) && line.status === 'pending' && !isCalledOff(line);
 
 async function readCopies(read: Query, ids: readonly string[]): Promise<Map<string, BillCopy>> {
   const of = (sql: string) => read<PulledRow>(sql, [JSON.stringify(ids)]);

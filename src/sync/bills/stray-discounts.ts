@@ -1,5 +1,5 @@
 import type { PulledRow } from '@/sync/pull/statement';
-import { derivedId } from '@/lib/derived-id';
+import { familyOf, relatedId } from '@/lib/derived-id';
 import { textOf } from '@/lib/parse-object';
 import { factsOf, isCalledOff, isSettled, isUnpaid } from './bill-copy';
 import type { BillTrouble } from './bill-notices';
@@ -17,7 +17,7 @@ export function moveStrayDiscounts(
   const troubles: BillTrouble[] = [];
   for (const [id, change] of changes) {
     const { order, lines, discounts } = change.now;
-    const stray = discounts.filter(({ order_item_id }) => !order_item_id);
+    const stray = discounts.filter(isWhole);
     if (isUnpaid(order) || !isMoved(order) || stray.length === 0) continue;
     // Where all its dishes were found on the next bill, only they tell which one that is.
     const reasons = [order.void_reason, ...lines.map(({ cancel_reason }) => cancel_reason)].map(textOf);
@@ -40,18 +40,54 @@ export function moveStrayDiscounts(
     const targetId = textOf(target.now.order.id);
     const moved = stray.map((row) => ({
       ...row,
-      id: derivedId(textOf(row.id), targetId),
+      id: relatedId(textOf(row.id), targetId),
       order_id: targetId,
       value_type: 'nominal',
       value: row.amount,
       synced_at: null,
     }));
     const known = target.now.discounts;
-    const added = moved.filter((row) => !known.some((one) => one.id === row.id));
+    const families = new Set(known.map((row) => familyOf(textOf(row.id))));
+    const added = moved.filter(({ id }) => !families.has(familyOf(id)));
     changes.set(targetId, { ...target, now: { ...target.now, discounts: [...known, ...added] } });
   }
   return troubles;
 }
+
+/** What has gone along with the dishes to another bill isn't given on the first one as well, nor after its payment. */
+export function dropDoubledDiscounts(changes: Map<string, BillChange>, { local }: BillsHere): void {
+  const known = [...new Set([...changes.keys(), ...local.keys()])].map((id) => {
+    const change = changes.get(id) ?? unchanged(local.get(id))!;
+    return {
+      id,
+      change,
+      families: change.now.discounts.filter(isWhole).map(({ id }) => familyOf(textOf(id))),
+    };
+  });
+  const paid = new Set(
+    known.flatMap(({ change, families }) => (isSettled(change.now.order) ? families : [])),
+  );
+  for (const { id, change } of known) {
+    const { order, lines, discounts } = change.now;
+    if (!isUnpaid(order)) continue;
+    const wentTo = known.filter(
+      (other) =>
+        other.id !== id &&
+        lines.some(
+          (line) =>
+            isMoved(line) &&
+            textOf(line.cancel_reason).endsWith(` ${textOf(other.change.now.order.local_order_number)}`),
+        ),
+    );
+    const gone = new Set([...paid, ...wentTo.flatMap(({ families }) => families)]);
+    const left = discounts.filter((row) => !isWhole(row) || !gone.has(familyOf(textOf(row.id))));
+    if (left.length < discounts.length) {
+      changes.set(id, { ...change, now: { ...change.now, discounts: left } });
+    }
+  }
+}
+
+const isWhole = ({ order_item_id }: PulledRow) => !order_item_id;
 
 /** Given here, and paid elsewhere without it. */
 export function lostDiscounts(changes: ReadonlyMap<string, BillChange>, { told }: BillsHere): BillTrouble[] {
@@ -60,7 +96,7 @@ export function lostDiscounts(changes: ReadonlyMap<string, BillChange>, { told }
     const [mine, theirs] = [before, now].map((bill) => factsOf(bill).diskon);
     const known = told.get(id);
     const isOwn = mine !== (known?.isi.diskon ?? null) || Boolean(known?.ubahan.diskon);
-    const [discount] = before.discounts.filter(({ order_item_id }) => !order_item_id);
+    const [discount] = before.discounts.filter(isWhole);
     const onDishes = now.lines.reduce(
       (sum, line) => sum + (isCalledOff(line) ? 0 : Number(line.discount_amount ?? 0)),
       0,

@@ -210,7 +210,11 @@ async function callOff(hand: Hand): Promise<void> {
     approvedBy: app.approvalBy(counter.owner),
     reason: 'Salah pesan',
   });
-  for (const { dish: id, quantity } of lines) book.add('calledOff', id, quantity);
+  for (const { dish: id, quantity } of lines) {
+    book.add('calledOff', id, quantity);
+    // What was made of it has gone, too.
+    book.dishes.get(id)!.made = 0;
+  }
 }
 
 async function cook(hand: Hand): Promise<void> {

@@ -20,6 +20,10 @@ type DishOnMenu = Pick<CartLine, 'menu_item_id' | 'name' | 'unit_price' | 'quant
 /** What two tablets and their guests did, as anybody would remember who stood beside them. */
 export class Book {
   readonly dishes = new Map<string, Portions>();
+
+  /** After many changes nobody could say which bill a discount has gone with: it may have been paid or called off. */
+  constructor(readonly isLongStory: boolean) {}
+
   /** What was taken off Budi's bill, and not yet off a payment. */
   discounts: Discount[] = [];
   /** Where the guests were last led. */
@@ -62,6 +66,7 @@ export class Book {
   get isDiscountLost(): boolean {
     const own = [...this.dishes].slice(0, 2);
     return (
+      !this.isLongStory &&
       this.discounts.length > 0 &&
       own.every(([id]) => this.dueOf(id) === 0) &&
       own.some(([, { paid }]) => paid > 0)
@@ -71,6 +76,13 @@ export class Book {
   /** What all guests together may have yet to pay: of two discounts only those that people give by hand add up. */
   get due(): readonly number[] {
     const worth = [...this.dishes].reduce((sum, [id, { price }]) => sum + price * this.dueOf(id), 0);
+    if (this.isLongStory) {
+      const sums = this.discounts.reduce(
+        (all, { amount }) => [...all, ...all.map((sum) => sum + amount)],
+        [0],
+      );
+      return sums.map((sum) => worth - sum);
+    }
     // The discount is one of Budi's dishes, as long as there are any.
     const isGone = [...this.dishes.keys()].slice(0, 2).every((id) => this.dueOf(id) === 0);
     const given = isGone ? [] : this.discounts.map(({ amount }) => amount);

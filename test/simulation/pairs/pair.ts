@@ -22,25 +22,37 @@ export interface PairReport {
 
 const isOfGame = (what: ActName) => (GAME_ACTS as readonly ActName[]).includes(what);
 const EVERYTHING = Object.keys(ACTS) as ActName[];
+const EVERYDAY_ACTS = EVERYTHING.filter(
+  (what) => !isOfGame(what) && !['takes an amount off', 'takes a voucher'].includes(what),
+);
 export const PAIRS: readonly (readonly [ActName, ActName])[] = EVERYTHING.flatMap((first) =>
   EVERYTHING.map((second) => [first, second] as const),
 );
 
 /** One tablet does something to a bill, the other something else at nearly the same moment. */
-export async function playPair(stage: Stage, seed: number): Promise<PairReport> {
+export function playPair(stage: Stage, seed: number): Promise<PairReport> {
+  return play(stage, seed, false);
+}
+
+/** And a little later both do something more. */
+export function playChain(stage: Stage, seed: number): Promise<PairReport> {
+  return play(stage, seed, true);
+}
+
+async function play(stage: Stage, seed: number, isChain: boolean): Promise<PairReport> {
   const [first, second] = PAIRS[seed % PAIRS.length]!;
   const condition = NETWORKS[Math.floor(seed / PAIRS.length) % NETWORKS.length]!;
   let draw = (_below: number): number => 0;
   const { time, random, business, tablets } = linkTablets(stage, seed + 1, 2, PLAIN, (fetch, clock) =>
     reachOver(condition, fetch, clock, (below) => draw(below)),
   );
-  const book = new Book();
+  const book = new Book(isChain);
   const story: string[] = [];
   const told = (what: string) => story.push(`${new Date(time.now).toISOString().slice(11, 23)} ${what}`);
   const taste = TASTES[Math.floor(seed / PAIRS.length / NETWORKS.length) % TASTES.length]!;
   const name = `${first}, then the other ${second} (${condition}, one dish ${taste})`;
 
-  const play = async (): Promise<string[]> => {
+  const playAll = async (): Promise<string[]> => {
     const hands: Hand[] = [];
     const bills: Bills = { budi: '', ani: '' };
     for (const [index, tablet] of tablets.entries()) {
@@ -81,16 +93,26 @@ export async function playPair(stage: Stage, seed: number): Promise<PairReport> 
         told(`${who} ${what}: refused, ${String(error)}`);
       }
     };
-    await Promise.all([act(hands[0]!, first, 5000), act(hands[1]!, second, 5000 + delay)]);
+    const later = isChain
+      ? [EVERYDAY_ACTS[random(EVERYDAY_ACTS.length)]!, EVERYDAY_ACTS[random(EVERYDAY_ACTS.length)]!]
+      : [];
+    const inTurn = async (hand: Hand, what: ActName, wait: number, next?: ActName) => {
+      await act(hand, what, wait);
+      if (next) await act(hand, next, random(20_000));
+    };
+    await Promise.all([
+      inTurn(hands[0]!, first, 5000, later[0]),
+      inTurn(hands[1]!, second, 5000 + delay, later[1]),
+    ]);
     await time.wait(90_000);
     draw = () => 0;
     await settle(time, hands);
-    const hasPayment = [first, second].some((what) => 'isPayment' in ACTS[what]);
+    const hasPayment = [first, second, ...later].some((what) => 'isPayment' in ACTS[what]);
     const found = await findFaults(hands, book, hasPayment, told);
     tellBills(hands, told);
     return found;
   };
-  const faults = await playOut({ time, tablets }, play).catch((error: unknown) => [
+  const faults = await playOut({ time, tablets }, playAll).catch((error: unknown) => [
     `it broke off: ${String(error)}`,
   ]);
   return { name, faults, story };
@@ -239,7 +261,8 @@ async function findFaults(
   }
   if (notices.length > 0 && !hasPayment)
     return [`nobody took money, and still: ${notices.join(' / ')}`, ...faults];
-  if (notices.length > 0 && faults.length === 0)
+  const mayMissDiscount = book.isLongStory && book.discounts.length > 0;
+  if (notices.length > 0 && faults.length === 0 && !mayMissDiscount)
     return [`nothing was wrong, and still: ${notices.join(' / ')}`];
   return notices.length > 0 ? [] : faults;
 }

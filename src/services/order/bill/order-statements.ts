@@ -2,7 +2,7 @@ import type { BatchStatement } from '@/db/database';
 import { insertQuietly } from '@/db/statements';
 import type { OrderTotals } from '@/lib/money/order-totals';
 import { discountAmountOf, type AppliedDiscount } from '@/lib/order/cart-line';
-import { derivedId } from '@/lib/derived-id';
+import { relatedId } from '@/lib/derived-id';
 import { newId } from '@/lib/uuid';
 import type { Tables } from '@/db/rows';
 
@@ -47,7 +47,7 @@ export function discountStatements(
   ];
 }
 
-/** Two tablets that save the same bill keep its discount, rather than give it twice. */
+/** Two tablets that save the same bill keep its discount, rather than give it twice: by its family they know it. */
 function idOfDiscount(
   { promotion_id, voucher_id, value_type, value, amount }: AppliedDiscount,
   earlier: readonly DiscountRow[],
@@ -60,5 +60,6 @@ function idOfDiscount(
   const isSame =
     rows.reduce((sum, row) => sum + row.amount, 0) === amount ||
     (value_type === 'percent' && rows.some((row) => row.value_type === value_type && row.value === value));
-  return rows.length > 0 && isSame ? derivedId(...rows.map(({ id }) => id).toSorted()) : newId();
+  const [first] = rows.map(({ id }) => id).toSorted();
+  return first && isSame ? relatedId(first, 'simpan') : newId();
 }

@@ -135,6 +135,7 @@ export function payBill(
     levy: readLockedTariff(order) ?? bacaTarifBekuNota(order, facts.outlet) ?? facts.outlet!,
     orderDiscount,
     discountType: 'discount_order',
+    earlierDiscounts: bill.discounts,
     now: nowIso(),
   };
   return {

@@ -47,6 +47,8 @@ export interface SettledOrder {
   orderDiscount: AppliedDiscount | null;
   /** A new sale names a voucher as such, a saved bill only by the voucher's id. */
   discountType: 'voucher' | 'discount_order';
+  /** Those that the bill had before it was paid. */
+  earlierDiscounts?: readonly Tables['order_discounts'][];
   now: string;
 }
 
@@ -69,7 +71,7 @@ export function settlementStatements(
     }),
     receiptCodeStatement(id),
     ...splitPaymentStatements(id, terms.payment, now),
-    ...discountStatements(id, orderDiscount, order.discountType),
+    ...discountStatements(id, orderDiscount, order.discountType, null, undefined, order.earlierDiscounts),
     ...voucherUseStatements(id, orderDiscount, terms.userId, now),
     ...(tableId ? [refreshTableStatusStatement(tableId, id)] : []),
     pendingPostingStatement(id, outletId, 'deduct'),

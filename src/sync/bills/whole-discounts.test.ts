@@ -1,0 +1,85 @@
+import { expect, test } from 'vitest';
+import { relatedId } from '@/lib/derived-id';
+import { newId } from '@/lib/uuid';
+import type { PulledRow } from '@/sync/pull/statement';
+import { factsOf, type BillCopy } from './bill-copy';
+import { joinBill } from './join-bill';
+import { dropDoubledDiscounts } from './stray-discounts';
+
+const [RICE, GIVEN, OTHER] = [newId(), newId(), newId()];
+const SENT = '2026-03-07T05:00:00.000Z';
+const VOUCHER = { voucher_id: 'hemat', amount: 700 };
+
+const given = (id: string, changes: PulledRow = {}): PulledRow => ({
+  id,
+  order_item_id: null,
+  promotion_id: null,
+  voucher_id: null,
+  value_type: 'nominal',
+  value: 1000,
+  amount: 1000,
+  synced_at: SENT,
+  ...changes,
+});
+
+function copy(discounts: PulledRow[], dish: PulledRow = {}, order: PulledRow = {}): BillCopy {
+  const lines = [{ id: RICE, quantity: 2, unit_price: 20_000, status: 'pending', synced_at: SENT, ...dish }];
+  const known = { id: 'nota', status: 'open', updated_at: SENT, ...order };
+  return { order: known, lines, modifiers: [], components: [], discounts };
+}
+
+const moved = { cancelled: 1, cancel_reason: 'Digabung ke nota K1-2' };
+const unsent = { synced_at: null };
+
+test.each<[string, here: BillCopy, there: BillCopy, before: PulledRow[], amounts: number[]]>([
+  [
+    'that both have saved anew is one',
+    copy([given(relatedId(GIVEN, 'simpan'), unsent)], {}, { is_dirty: 1 }),
+    copy([given(relatedId(relatedId(GIVEN, 'simpan'), 'simpan'))]),
+    [given(GIVEN)],
+    [1000],
+  ],
+  [
+    'that each has given by hand makes two',
+    copy([given(GIVEN, unsent)], {}, { is_dirty: 1 }),
+    copy([given(OTHER)]),
+    [],
+    [1000, 1000],
+  ],
+  [
+    'that somebody gives while the dishes go to another bill isn’t lost',
+    copy([given(GIVEN, { ...VOUCHER, ...unsent })], {}, { is_dirty: 1 }),
+    copy([], moved),
+    [],
+    [700],
+  ],
+  [
+    'that has gone from here doesn’t come back with an old copy',
+    copy([], moved, { is_dirty: 1 }),
+    copy([given(relatedId(GIVEN, 'simpan'))]),
+    [given(GIVEN)],
+    [],
+  ],
+])('a discount %s', (_, local, server, before, amounts) => {
+  const told = { isi: factsOf(copy(before)), ubahan: {} };
+  const { discounts } = joinBill({ local, server, told, released: new Set() });
+  expect(discounts.map(({ amount }) => amount)).toEqual(amounts);
+});
+
+test.each([
+  ['paid', {}],
+  ['open', moved],
+])(
+  'a discount that went along to another bill isn’t given twice, when the first one is %s',
+  (status, dish) => {
+    const order = (id: string, state: string) => ({ id, status: state, local_order_number: `K1-${id}` });
+    const first = copy([given(GIVEN)], dish, order('1', status));
+    const second = copy([given(relatedId(GIVEN, 'nota'))], {}, order('2', 'open'));
+    const changes = new Map(
+      [first, second].map((now) => [String(now.order.id), { before: now, server: now, now }]),
+    );
+    dropDoubledDiscounts(changes, { local: new Map() } as Parameters<typeof dropDoubledDiscounts>[1]);
+    const left = [...changes.values()].flatMap(({ now }) => now.discounts);
+    expect(left).toHaveLength(1);
+  },
+);

@@ -1,0 +1,25 @@
+import { familyOf } from '@/lib/derived-id';
+import { textOf } from '@/lib/parse-object';
+import type { PulledRow } from '@/sync/pull/statement';
+import { factsOf, type BillCopy } from './bill-copy';
+import type { BillVersions, Choice } from './join-bill';
+
+/**
+ * What staff gave by hand on either tablet stays, unless somebody has taken it off. A voucher or a promotion is one
+ * choice.
+ */
+export function wholeDiscounts({ local, server, told, released }: BillVersions, choose: Choice): PulledRow[] {
+  const whole = ({ discounts }: BillCopy) => discounts.filter(({ order_item_id }) => !order_item_id);
+  const isByHand = ({ promotion_id, voucher_id }: PulledRow) => !promotion_id && !voucher_id;
+  // A copy that the server had made before may tell of none, or of those that have gone to another bill since.
+  const isOwnNews = choose('diskon') === 'local';
+  const isOld =
+    isOwnNews && [told?.isi.diskon, ...(told?.ubahan.diskon?.sebelum ?? [])].includes(factsOf(server).diskon);
+  const there = isOld ? [] : whole(server).filter((row) => isByHand(row) && !released.has(textOf(row.id)));
+  const here = whole(local).filter((row) => isByHand(row) && (isOwnNews || !row.synced_at));
+  // Whoever saves a bill writes its discount anew: of one family, one is enough.
+  const later = isOwnNews ? [...there, ...here] : [...here, ...there];
+  const byHand = [...new Map(later.map((row) => [familyOf(textOf(row.id)), row])).values()];
+  if (byHand.length > 0) return byHand;
+  return whole(isOwnNews ? local : server).filter((row) => !isByHand(row));
+}

@@ -707,6 +707,28 @@ test('what another tablet has changed of a guest stays, though a long list had b
   expect(state.records.find('customers', id)?.data).toMatchObject({ address: 'Jl. Melati', phone: '0812' });
 });
 
+test('what another tablet changes of a guest while a long list comes slowly stays', async () => {
+  const { sync: state } = server.business;
+  const { owner: userId, outlet } = counter;
+  const guest = { outletId: outlet.id, userId };
+  const id = await saveCustomer({ ...guest, id: null, name: 'Budi' });
+  await sync(2);
+  const other = { outlet_id: outlet.id, created_at: '', updated_at: '' };
+  for (const name of ['Ani', 'Sri']) state.records.store('customers', { ...other, id: name, name });
+  state.pageSize = 1;
+  await saveCustomer({ ...guest, id, phone: '0812' });
+  let answers = 0;
+  await syncNow(true, (step) => {
+    if (step === 'connect') answers += 1;
+    if (step !== 'connect' || answers !== 2) return;
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60_000 });
+    state.records.change('customers', id, { address: 'Jl. Melati' });
+  });
+  vi.useRealTimers();
+  await sync();
+  expect(state.records.find('customers', id)?.data).toMatchObject({ address: 'Jl. Melati', phone: '0812' });
+});
+
 test('a deposit that was paid back stays so, and who has served its dishes since hears what is missing', async () => {
   const { records } = server.business.sync;
   const { owner: userId } = counter;

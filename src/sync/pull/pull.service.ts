@@ -30,6 +30,7 @@ export interface PullOutcome {
   dikosongkan?: OutletClearResult;
 }
 
+const SLOW_LIST_MS = 20_000;
 const BODY_MS = { total: 600_000, piece: 30_000 };
 
 /** Brings in what has changed at the central server. */
@@ -47,6 +48,7 @@ export async function pullFromServer(outletId: string, onProgress?: SyncProgress
     const wantsWhole = await wantsWholeMasters();
     let hasTold = false;
     let isOldList: boolean | undefined;
+    let list = { began: Date.now(), parts: 0 };
     for (let hasMore = true; hasMore;) {
       tahap = 'jaringan';
       const { place } = cursor;
@@ -82,8 +84,14 @@ export async function pullFromServer(outletId: string, onProgress?: SyncProgress
       }
       // The rest of a list that had broken off, perhaps hours ago: until the news has come, too, nothing may be sent.
       isOldList ??= reply.outlet === undefined;
-      const masih_ada = reply.masih_ada === true || isOldList;
-      if (reply.masih_ada !== true) isOldList = false;
+      list.parts += 1;
+      // So is one that came slowly: it tells of nothing since it began.
+      const wasSlow = list.parts > 1 && Date.now() - list.began > SLOW_LIST_MS;
+      const masih_ada = reply.masih_ada === true || isOldList || wasSlow;
+      if (reply.masih_ada !== true) {
+        isOldList = false;
+        list = { began: Date.now(), parts: 0 };
+      }
       const question = { cursor, wantsWhole };
       const applied = await applyPullAnswer(outletId, { ...reply, masih_ada }, question, onProgress);
       sum.recordsPulled += applied.recordsPulled;

@@ -149,6 +149,19 @@ describe('quarantined data', () => {
     ]);
   });
 
+  test('opens no drawer again that was counted since', async () => {
+    const [open] = await query('SELECT * FROM shifts');
+    await clearByServer();
+    const { kelompok } = await groupOf('shifts');
+    await runBatch([insertQuietly('shifts', { ...open, status: 'closed', closing_cash_actual: 5000 })]);
+    await expect(sendQuarantineGroup(kelompok, ids.userId, { timpa: true })).rejects.toThrow(
+      'sudah dihitung',
+    );
+    expect(await query('SELECT status, closing_cash_actual FROM shifts')).toEqual([
+      { status: 'closed', closing_cash_actual: 5000 },
+    ]);
+  });
+
   test('that names what is gone stays where it is', async () => {
     await sell();
     await clearByServer();

@@ -32,6 +32,8 @@ export const PESAN_KARANTINA_SUDAH_ADA =
 const OWNER_ONLY = 'Hanya owner yang bisa memutuskan data dari sebelum outlet dikosongkan.';
 const NO_GROUP = 'Kelompok karantina tidak ditemukan.';
 const DECIDED = 'Kelompok ini sudah diputuskan.';
+const DRAWER_COUNTED =
+  'Shift ini sudah ditutup dan uangnya sudah dihitung. Data lama akan membukanya lagi, jadi pilih Abaikan.';
 
 /** What else goes when a quarantined copy takes a row's place, the rows below first. */
 const CHILDREN: Readonly<Record<string, readonly (readonly [table: string, where: string])[]>> = {
@@ -73,6 +75,7 @@ export async function sendQuarantineGroup(
     for (const { tabel, baris_id, isi } of rows) {
       const stored = JSON.parse(isi) as Row;
       const found = await findInPlace(read, tabel, stored);
+      if (tabel === 'shifts' && reopensDrawer(stored, found)) throw new Error(DRAWER_COUNTED);
       if (found.length > 0 && !timpa) throw new Error(PESAN_KARANTINA_SUDAH_ADA);
       for (const { id } of found) {
         // Should the server prefer its own copy, it has to send that once more.
@@ -127,9 +130,18 @@ async function readGroup(read: Query, group: string): Promise<QuarantinedRow[]> 
 }
 
 /** Itself, or what there can be only once: an order that was refunded here may have been refunded elsewhere since. */
-function findInPlace(read: Query, table: string, { id, order_id, jenis }: Row): Promise<{ id: string }[]> {
-  if (table !== 'refunds' || jenis !== 'penuh') return read(`SELECT id FROM "${table}" WHERE id = ?`, [id!]);
+function findInPlace(
+  read: Query,
+  table: string,
+  { id, order_id, jenis }: Row,
+): Promise<(Row & { id: string })[]> {
+  if (table !== 'refunds' || jenis !== 'penuh') return read(`SELECT * FROM "${table}" WHERE id = ?`, [id!]);
   return read("SELECT id FROM refunds WHERE id = ? OR (order_id = ? AND jenis = 'penuh')", [id!, order_id!]);
+}
+
+/** The money that was counted in it would be gone, and other tablets keep it closed. */
+function reopensDrawer(stored: Row, found: readonly Row[]): boolean {
+  return stored.status === 'open' && found.some(({ status }) => status === 'closed');
 }
 
 function replaceStatements(table: string, id: string): BatchStatement[] {

@@ -45,7 +45,8 @@ export async function collectPushRecords(outletId: string, place = new PushPlace
   const reservations = await shared('dining_reservations');
   const preordered = await own(
     'reservasi_barang',
-    'baris.reservation_id IN (SELECT id FROM dining_reservations WHERE outlet_id = ?)',
+    `baris.reservation_id IN (SELECT id FROM dining_reservations AS baris
+       WHERE baris.outlet_id = ? AND ${place.hasNews ? 'TRUE' : IS_UNKNOWN_ELSEWHERE})`,
     ofOutlet,
   );
   const orders = await own(

@@ -1,13 +1,18 @@
-import type { ReactNode } from 'react';
+import { lazy, Suspense, type ReactNode } from 'react';
 import { Navigate, useNavigate } from 'react-router';
 import { shiftGateDecision } from '@/lib/cash/shift-gate';
+import { fetchLater } from '@/lib/fetch-later';
 import { pathOf } from '@/lib/shell/screens';
 import { useAuthStore } from '@/stores/auth.store';
-import { KitchenPrintAlerts } from './KitchenPrintAlerts';
 import { QueryView } from './QueryView';
 import { Button } from './ui/Button';
 import { EmptyState } from './ui/StateMessage';
 import { useActiveShift } from './use-active-shift';
+
+/** Not part of the first download. */
+const KitchenPrintAlerts = lazy(() =>
+  fetchLater(async () => ({ default: (await import('./KitchenPrintAlerts')).KitchenPrintAlerts })),
+);
 
 /** Screens that take money stand behind an open shift. */
 export function ShiftGate({ children }: { children: ReactNode }) {
@@ -45,7 +50,9 @@ function SuperiorPanel() {
         }
       />
       {/* Who closed the drawer elsewhere may have missed money. */}
-      <KitchenPrintAlerts className="px-4 py-2" />
+      <Suspense fallback={null}>
+        <KitchenPrintAlerts className="px-4 py-2" />
+      </Suspense>
     </div>
   );
 }

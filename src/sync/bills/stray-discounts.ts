@@ -67,9 +67,9 @@ export function dropDoubledDiscounts(changes: Map<string, BillChange>, { local }
   const paid = new Set(
     known.flatMap(({ change, families }) => (isSettled(change.now.order) ? families : [])),
   );
-  for (const { id, change } of known) {
+  for (const { id, change, families: own } of known) {
     const { order, lines, discounts } = change.now;
-    if (!isUnpaid(order)) continue;
+    if (own.length === 0 || !isUnpaid(order)) continue;
     const wentTo = known.filter(
       (other) =>
         other.id !== id &&

@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process';
 import { availableParallelism } from 'node:os';
+import { playDepositEvening } from '#test/simulation/deposit-evening';
 import { playHall } from '#test/simulation/hall-evening';
 import { playMatter } from '#test/simulation/pairs/matter-pair';
 import { playChain, playPair } from '#test/simulation/pairs/pair';
@@ -12,18 +13,25 @@ const FOR_SHORT_LIVES = ['--always-sparkplug', '--max-semi-space-size=64'];
 
 /**
  * What is played: days of several tablets, or two tablets that change one bill, or another matter, at nearly the same
- * moment. In chains, they go on changing it.
+ * moment (in chains, they go on changing it), or evenings with deposits.
  */
-const KINDS = ['days', 'pairs', 'chains', 'matters'] as const;
-type Kind = (typeof KINDS)[number];
+const KINDS = {
+  days: { name: 'Day', play: simulate },
+  pairs: { name: 'Pair', play: playPair },
+  chains: { name: 'Chain', play: playChain },
+  matters: { name: 'Matter', play: playMatter },
+  evenings: { name: 'Evening', play: playDepositEvening },
+};
+type Kind = keyof typeof KINDS;
+const isKind = (word: string | undefined): word is Kind => word !== undefined && word in KINDS;
 
 /**
- * npm run simulate -- [pairs | chains | matters] [how many] [the number of the first]
+ * npm run simulate -- [pairs | chains | matters | evenings] [how many] [the number of the first]
  * Without a number it takes days that nobody has seen. One alone is told with its whole story.
  */
 export default async function main(): Promise<void> {
   const args = process.argv.slice(2);
-  const kind: Kind = KINDS.find((one) => one === args[0]) ?? 'days';
+  const kind = isKind(args[0]) ? args[0] : 'days';
   const [count = 200, first = Math.floor(Math.random() * 1e6) * 1000] = args
     .filter((word) => word !== kind)
     .map(Number);
@@ -54,16 +62,14 @@ async function simulateHere(kind: Kind, count: number, first: number): Promise<v
   if (count > 1) Error.stackTraceLimit = 0;
   const stage = await prepareStage();
   for (let seed = first; seed < first + count; seed += 1) {
+    const { name, play: playKind } = KINDS[kind];
     // Some days end in a hall where people play.
-    const ofDay = seed % HALL_EVENINGS === 0 ? [simulate, playHall] : [simulate];
-    const parts = { days: ofDay, pairs: [playPair], chains: [playChain], matters: [playMatter] }[kind];
+    const parts = kind === 'days' && seed % HALL_EVENINGS === 0 ? [playKind, playHall] : [playKind];
     for (const play of parts) {
       const { faults, story } = await play(stage, seed);
       if (count === 1) console.info(story.join('\n'));
       if (faults.length === 0) continue;
-      console.error(
-        `${kind === 'days' ? 'Day' : 'Pair'} ${seed} (npm run simulate -- ${kind} 1 ${seed}):\n  ${faults.join('\n  ')}`,
-      );
+      console.error(`${name} ${seed} (npm run simulate -- ${kind} 1 ${seed}):\n  ${faults.join('\n  ')}`);
       process.exitCode = 1;
     }
   }

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { execute, query, run, runBatch } from '@/db/database';
+import { execute, getFirst, query, run, runBatch } from '@/db/database';
 import { updateQuietly } from '@/db/statements';
 import { readExpectedCash } from '@/services/cash/drawer-cash';
 import { cancelExpense, recordExpense } from '@/services/cash/expense.service';
@@ -513,11 +513,19 @@ test('a dish that was called off here, and paid on another bill to which the ser
   await sync();
   await cancelOrder(undoing('nota'));
   records.store('orders', { ...records.find('orders', 'nota')!.data, id: 'baru', status: 'paid' });
-  records.change('orders', 'baru', { local_order_number: 'B-2', struk_kode: 'lain' });
+  records.change('orders', 'baru', {
+    local_order_number: 'B-2',
+    struk_kode: 'lain',
+    shift_id: counter.shiftId,
+  });
   records.change('order_items', 'teh', { order_id: 'baru' });
   await sync();
   const [notice, ...others] = await listKeptNotices();
   expect([notice!.judul, others]).toEqual(['Dibayar terlalu banyak', []]);
+  const { name } = (await getFirst<{ name: string }>('SELECT name FROM users WHERE id = ?', [
+    counter.owner,
+  ]))!;
+  expect(notice!.pesan).toContain(`dari laci ${name}.`);
   await forgetNotice(notice!);
   records.change('orders', 'baru', { notes: 'Terima kasih' });
   await sync();

@@ -12,6 +12,8 @@ export interface BillsHere {
   told: Map<string, ToldBill>;
   portions: Portion[];
   outlets: Map<unknown, Tables['outlets']>;
+  /** Whose drawer a shift's money lies in. */
+  drawers: ReadonlyMap<unknown, string>;
   released: ReadonlySet<string>;
   /** What was taken off the bills that hold these portions, as a whole. */
   discounted: ReadonlyMap<unknown, number>;

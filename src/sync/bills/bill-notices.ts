@@ -4,6 +4,7 @@ import { textOf } from '@/lib/parse-object';
 import { formatRupiah } from '@/lib/money/money';
 import type { KeptNotice } from '@/services/kitchen/kept-notices';
 import type { PulledRow } from '@/sync/pull/statement';
+import type { BillsHere } from './bill-change';
 import type { Portion } from './portions';
 
 /** What no rule can settle: somebody has to do something. */
@@ -12,7 +13,10 @@ export type BillTrouble =
   | { kind: 'discount'; order: PulledRow; amount: number };
 
 /** One for each bill and matter, with who and how much. */
-export function billNotices(troubles: readonly BillTrouble[]): KeptNotice[] {
+export function billNotices(
+  troubles: readonly BillTrouble[],
+  drawers: BillsHere['drawers'] = new Map(),
+): KeptNotice[] {
   return [...groupBy(troubles, ({ kind, order }) => `${kind}:${textOf(order.id)}`)].map(
     ([key, [first, ...others]]) => {
       const all = [first!, ...others];
@@ -50,7 +54,7 @@ export function billNotices(troubles: readonly BillTrouble[]): KeptNotice[] {
       return {
         orderId: `${key}:${textOf(dishes[0]!.line.id)}`,
         judul: 'Dibayar terlalu banyak',
-        pesan: `${names} untuk ${guest} dibayar, padahal sudah dibayar atau dibatalkan di perangkat lain. Kembalikan ${formatRupiah(worth)} kepada ${guest}.`,
+        pesan: `${names} untuk ${guest} dibayar, padahal sudah dibayar atau dibatalkan di perangkat lain. Kembalikan ${formatRupiah(worth)} kepada ${guest} dari laci ${drawers.get(order.shift_id) ?? 'kasir'}.`,
       };
     },
   );

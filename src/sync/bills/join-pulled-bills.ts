@@ -68,14 +68,15 @@ async function join(
       }
       callOffAgain(changes, facts, leftOut);
       dropDoubledDiscounts(changes, facts);
-      const told = billNotices([
+      const troubles = [
         ...moveStrayDiscounts(changes, facts),
         ...settlePortions(changes, facts, {
           ordered: new Map([...countOrdered(newPortions(facts)), ...ordered]),
           leftOut,
         }),
         ...lostDiscounts(changes, facts),
-      ]);
+      ];
+      const told = billNotices(troubles, facts.drawers);
       return {
         obstacles: facts.obstacles,
         statements: [

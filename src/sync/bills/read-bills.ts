@@ -11,6 +11,8 @@ import { readPortions } from './pulled-bills';
 import { readToldBills } from './told-bills';
 import type { BillsHere } from './bill-change';
 
+const DAY_MS = 24 * 60 * 60_000;
+
 /** People may have ordered more for the bills that are to be joined since the answer came: that counts as well. */
 export async function readFacts(read: Query, joined: string[], families: string[]): Promise<BillsHere> {
   const unsent = await read<{ id: string }>(
@@ -29,10 +31,14 @@ export async function readFacts(read: Query, joined: string[], families: string[
     .map(({ order }) => textOf(order.id));
   const ids = [...new Set([...joined, ...open])];
   const orderIds = JSON.stringify([...new Set(portions.map(({ order }) => order.id))]);
-  const [local, told, outlets, released, discounted, obstacles] = await Promise.all([
+  const [local, told, outlets, drawers, released, discounted, obstacles] = await Promise.all([
     readCopies(read, ids),
     readToldBills(ids, read),
     read<Tables['outlets']>('SELECT * FROM outlets'),
+    read<{ id: string; name: string }>(
+      'SELECT shifts.id, users.name FROM shifts JOIN users ON users.id = shifts.user_id WHERE closed_at IS NULL OR closed_at > ?',
+      [new Date(Date.now() - DAY_MS).toISOString()],
+    ),
     read<{ id: string }>(
       'SELECT discount_id AS id FROM potongan_dilepas WHERE order_id IN (SELECT value FROM json_each(?))',
       [JSON.stringify(ids)],
@@ -49,6 +55,7 @@ export async function readFacts(read: Query, joined: string[], families: string[
     told,
     portions,
     outlets: new Map(outlets.map((outlet) => [outlet.id, outlet])),
+    drawers: new Map(drawers.map(({ id, name }) => [id, name])),
     released: new Set(released.map(({ id }) => id)),
     discounted: new Map(discounted.map(({ id, amount }) => [id, amount])),
     obstacles,

@@ -98,6 +98,24 @@ test('dishes that were added offline to a bill that the server knows are sent af
   expect(await query('SELECT total FROM orders WHERE id = ?', [id])).toEqual([{ total: totals.total }]);
 });
 
+test('of what waits to come in, a restored backup keeps what the server will not tell again', async () => {
+  expect(await syncNow(true)).toMatchObject({ success: true });
+  const [{ at }] = (await query<{ at: string }>(
+    "SELECT updated_at AS at FROM app_settings WHERE key = 'pull_transaksi_since'",
+  )) as [{ at: string }];
+  const restore = await backUp();
+  const told = { before: at, since: new Date(Date.parse(at) + 1).toISOString() };
+  for (const [unit, pertama] of Object.entries(told)) {
+    await run(
+      `INSERT INTO tarikan_tertunda (unit, tabel, baris, pernyataan, pertama, terakhir)
+       VALUES (?1, 'stock_mutations', ?1, '[]', ?2, ?2)`,
+      [unit, pertama],
+    );
+  }
+  await restore();
+  expect(await query('SELECT unit FROM tarikan_tertunda')).toEqual([{ unit: 'before' }]);
+});
+
 /** Returns the way back. */
 async function backUp(): Promise<() => Promise<void>> {
   const kept = new Map<string, Row[]>();

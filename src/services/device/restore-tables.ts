@@ -28,6 +28,11 @@ const ALWAYS_EMPTIED = [
   'baris_pusat',
   'hitungan_stok',
 ];
+/** What the server has told since the backup, and couldn't come in yet, comes once more: the restored stock lacks it. */
+const TOLD_AGAIN: BatchStatement = {
+  statement: `DELETE FROM tarikan_tertunda WHERE pertama > COALESCE(
+    (SELECT updated_at FROM app_settings WHERE key = 'pull_transaksi_since'), '')`,
+};
 const MOST_REPAIRS = 10;
 
 type Tools = { query: Query; runBatch: (statements: readonly BatchStatement[]) => Promise<void> };
@@ -64,6 +69,7 @@ export async function replaceTablesFromBackup(source: BackupRows): Promise<void>
       restoredOrdersStatement(),
       ...rotateDataEpochStatements(epoch?.value ?? ''),
       settingUpsertStatement(RESTORED_KEY, '1'),
+      TOLD_AGAIN,
     ]);
     await repairForeignKeysAfterRestore(tools, new Set(restored));
   });

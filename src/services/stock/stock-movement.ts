@@ -26,9 +26,10 @@ export const UNSEEN_QUANTITY = 0.000501;
  */
 export function stockMovementStatements(movement: StockMovement): BatchStatement[] {
   const { outletId, materialId, quantity } = movement;
+  const id = newId();
   return [
     insertRow('stock_mutations', {
-      id: newId(),
+      id,
       outlet_id: outletId,
       material_id: materialId,
       type: movement.type,
@@ -40,8 +41,27 @@ export function stockMovementStatements(movement: StockMovement): BatchStatement
       created_at: nowIso(),
       created_by: movement.userId,
     }),
+    afterKnownCountStatement(id),
     ...stockChangeStatements(outletId, materialId, quantity),
   ];
+}
+
+/** A count from further ahead comes from a clock that was never set. */
+export const CLOCKS_DIFFER_DAYS = 7;
+
+/** Whatever the clocks of two tablets say: who knows of a count moves goods after it. */
+function afterKnownCountStatement(id: string): BatchStatement {
+  return {
+    statement: `UPDATE stock_mutations SET created_at = strftime('%Y-%m-%dT%H:%M:%fZ', hitungan.pada, '+0.001 seconds')
+      FROM (SELECT MAX(lain.created_at) AS pada FROM stock_mutations AS ini JOIN stock_mutations AS lain
+          ON lain.created_at >= ini.created_at
+          AND lain.created_at < strftime('%Y-%m-%dT%H:%M:%fZ', ini.created_at, '+${CLOCKS_DIFFER_DAYS} days')
+          AND +lain.material_id = ini.material_id AND +lain.outlet_id = ini.outlet_id
+          AND lain.reference_type = 'opname' AND lain.id <> ini.id
+        WHERE ini.id = ?1) AS hitungan
+      WHERE id = ?1 AND hitungan.pada IS NOT NULL`,
+    values: [id],
+  };
 }
 
 /** Finer than anything that is weighed or measured. */

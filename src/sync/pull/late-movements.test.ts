@@ -1,6 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { execute, query, run, runBatch } from '@/db/database';
-import { settingUpsertStatement } from '@/db/settings';
 import { postStockOpname } from '@/services/stock/opname';
 import { stockMovementStatements } from '@/services/stock/stock-movement';
 import { sinkronSedangBerjalan, syncNow } from '@/sync/sync.service';
@@ -29,7 +28,8 @@ const MINUTE_MS = 60_000;
 test.each([
   { what: 'just before the count', moved: -1, told: 0, stock: 500 },
   { what: 'after it', moved: 1, told: 0, stock: 1500 },
-  { what: 'after it, by a clock that is slow', moved: -60, told: 30, stock: 1500 },
+  { what: 'before it, and tells long after', moved: -1, told: 30, stock: 500 },
+  { what: 'after it by a clock that was never set', moved: -60 * 24 * 300, told: 0, stock: 1500 },
 ])('goods that another tablet has bought $what', async ({ moved, told, stock }) => {
   const { outlet, owner: userId } = counter;
   await syncNow(true);
@@ -45,6 +45,22 @@ test.each([
     await syncNow(true);
     expect(await query('SELECT quantity FROM outlet_stocks'), `sync ${times}`).toEqual([{ quantity: stock }]);
   }
+});
+
+test('goods are moved after a count that was known by then, however slow the clock is', async () => {
+  const { outlet, owner: userId } = counter;
+  await syncNow(true);
+  const soon = new Date(Date.now() + 20 * MINUTE_MS).toISOString();
+  const place = { material_id: 'kopi', outlet_id: outlet.id };
+  const count = { ...place, type: 'opname', reference_type: 'opname', reference_id: 'sesi', quantity: 500 };
+  server.business.sync.records.store('stock_mutations', { ...count, id: 'hitung', created_at: soon });
+  await syncNow(true);
+  const sold = { outletId: outlet.id, materialId: 'kopi', type: 'adjustment', quantity: -5, userId } as const;
+  await runBatch(stockMovementStatements(sold));
+  const [move] = await query<{ created_at: string }>(
+    'SELECT created_at FROM stock_mutations WHERE quantity = -5',
+  );
+  expect(move!.created_at > soon).toBe(true);
 });
 
 test('goods that were bought while nobody could tell the other of it are counted once', async () => {
@@ -76,7 +92,6 @@ test('goods that were bought while nobody could tell the other of it are counted
   const items = [{ materialId: 'kopi', qtySistem: 500, qtyFisik: 700 }];
   await postStockOpname({ sesiId: 'hitungan', userId, items });
   await run('UPDATE hitungan_stok SET pada = ?', [at(-20)]);
-  await runBatch([settingUpsertStatement('last_sync_at', at(-40))]);
   const purchase = { ...elsewhere, type: 'purchase', quantity: 1000 };
   records.store('stock_mutations', { ...purchase, id: 'sebelumnya', created_at: at(-30) });
   records.store('stock_mutations', { ...purchase, id: 'sesudahnya', created_at: at(-10) });

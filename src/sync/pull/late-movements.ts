@@ -1,20 +1,14 @@
 import { query } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
-import { readSetting } from '@/db/settings';
 import { derivedId } from '@/lib/derived-id';
 import { textOf } from '@/lib/parse-object';
 import { nowIso } from '@/lib/time';
-import { STOCK_DECIMALS } from '@/services/stock/stock-movement';
+import { CLOCKS_DIFFER_DAYS, STOCK_DECIMALS } from '@/services/stock/stock-movement';
 import { pendingRowUnit } from './pending-texts';
 import type { PulledRow } from './statement';
 import { IS_LEAVING, unsentMove } from './stock';
 import { wantWholeMastersStatement } from './whole-masters';
 
-/**
- * If nothing was heard for so long after a count, what comes in may have been on its way. Later, a wrong clock would pass
- * off as counted what was sold since.
- */
-const ON_THE_WAY_MS = 3 * 60_000;
 const DAY_MS = 24 * 60 * 60_000;
 
 /**
@@ -34,7 +28,7 @@ const LATE = `(SELECT gerak.id, lawan_id, gerak.material_id, quantity, hitungan.
   FROM ${LISTED} AS gerak JOIN hitungan_stok AS hitungan ON hitungan.material_id = gerak.material_id
     AND hitungan.outlet_id = COALESCE(gerak.outlet_id, hitungan.outlet_id)
   WHERE gerak.pada IS NULL AND lawan_id <> '' AND (gerak.created_at, gerak.id) < (hitungan.pada, hitungan.id) AND ${isNew('gerak.id', 'lawan_id')}
-    AND hitungan.pada > ?2
+    AND gerak.created_at > strftime('%Y-%m-%dT%H:%M:%fZ', hitungan.pada, '-${CLOCKS_DIFFER_DAYS} days')
   UNION ALL SELECT id, lawan_id, material_id, quantity, outlet_id, pada, oleh FROM ${LISTED} AS gerak
   WHERE pada IS NOT NULL AND lawan_id <> '' AND ${isNew('lawan_id')} AND NOT EXISTS (SELECT 1 FROM hitungan_stok AS sini
     WHERE sini.material_id = gerak.material_id AND sini.outlet_id = gerak.outlet_id AND sini.pada >= gerak.pada))`;
@@ -53,19 +47,17 @@ const NEWS = `(SELECT * FROM ${LISTED} AS gerak
 export async function lateMovementStatements(moves: readonly PulledRow[] = []): Promise<BatchStatement[]> {
   if (moves.length === 0) return [];
   const known = new Set(moves.map(({ id }) => id));
-  const lastSync = (await readSetting('last_sync_at', query)) || '2000';
-  const since = new Date(Date.parse(lastSync) - ON_THE_WAY_MS).toISOString();
   // What the server has already, though its answer was lost, comes along: there, who has counted sees to it.
   const unsent = (await movedBeforeCounts(moves)).filter(({ id }) => !known.has(id));
-  const rows = [...(await thatMayMatter(moves, since)), ...unsent].map((move): PulledRow => {
+  const rows = [...(await thatMayMatter(moves)), ...unsent].map((move): PulledRow => {
     const lawan_id = derivedId(textOf(move.id), 'terhitung');
     return known.has(lawan_id) ? move : { ...move, lawan_id };
   });
   if (rows.length === 0) return [];
-  const values = [JSON.stringify(rows.map((row) => COLUMNS.map((column) => row[column] ?? null))), since];
+  const values = [JSON.stringify(rows.map((row) => COLUMNS.map((column) => row[column] ?? null)))];
   return [
     {
-      statement: `UPDATE outlet_stocks SET is_dirty = 1, updated_at = ?3, quantity = ROUND(quantity + gerak.jumlah, ${STOCK_DECIMALS})
+      statement: `UPDATE outlet_stocks SET is_dirty = 1, updated_at = ?2, quantity = ROUND(quantity + gerak.jumlah, ${STOCK_DECIMALS})
         FROM (SELECT outlet_id, material_id, SUM(quantity) AS jumlah FROM (
           SELECT outlet_id, material_id, quantity FROM ${NEWS}
           UNION ALL SELECT outlet_id, material_id, -quantity FROM ${LATE}) GROUP BY 1, 2) AS gerak
@@ -89,15 +81,15 @@ export async function lateMovementStatements(moves: readonly PulledRow[] = []): 
 }
 
 /** Without the years of a first pull. Somebody may be counting at this very moment. */
-async function thatMayMatter(moves: readonly PulledRow[], since: string): Promise<PulledRow[]> {
-  const materials = await query<{ id: string }>(
-    `SELECT material_id AS id FROM hitungan_stok WHERE pada > ?
-     UNION SELECT material_id FROM stock_mutations WHERE is_dirty = 1`,
-    [since],
+async function thatMayMatter(moves: readonly PulledRow[]): Promise<PulledRow[]> {
+  const materials = await query<{ id: string; sejak: string }>(
+    `SELECT material_id AS id, MIN(sejak) AS sejak FROM (
+       SELECT material_id, date(pada, '-${CLOCKS_DIFFER_DAYS} days') AS sejak FROM hitungan_stok
+       UNION ALL SELECT DISTINCT material_id, '' FROM stock_mutations WHERE is_dirty = 1) GROUP BY 1`,
   );
-  const ids = new Set<unknown>(materials.map(({ id }) => id));
+  const since = new Map<unknown, string>(materials.map(({ id, sejak }) => [id, sejak]));
   const dayAgo = new Date(Date.now() - DAY_MS).toISOString();
-  return moves.filter((move) => ids.has(move.material_id) || textOf(move.created_at) > dayAgo);
+  return moves.filter((move) => textOf(move.created_at) >= (since.get(move.material_id) ?? dayAgo));
 }
 
 async function movedBeforeCounts(moves: readonly PulledRow[]): Promise<PulledRow[]> {

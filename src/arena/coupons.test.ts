@@ -110,6 +110,26 @@ test('the coupon of a sale in quarantine waits until that is sent', async () => 
   expect(await statuses()).toEqual(['terkirim']);
 });
 
+test('a coupon that was refused since the server had just lost its sale comes back with that', async () => {
+  await syncNow(true);
+  await syncArena();
+  const sale = await sell(1);
+  await syncNow(true);
+  await syncArena();
+  emptyOutlet(server.business, server.business.outlets![0]!.id);
+  await enqueueArenaCoupons(sale);
+  await syncArena();
+  expect(await statuses()).toEqual(['ditolak']);
+  await run('UPDATE orders SET is_dirty = 1');
+  await syncNow(true);
+  const [group] = await listQuarantineGroups();
+  await sendQuarantineGroup(group!.kelompok, counter.owner);
+  await syncNow(true);
+  await syncArena();
+  await syncArena();
+  expect(await statuses()).toEqual(['terkirim']);
+});
+
 test('a tablet that has lost its coupons gives out none until the server has told the last number', async () => {
   server.business.raffles.draws[0]!.urutan_terakhir = 9;
   const [early, later] = [await sell(1), await sell(1)];

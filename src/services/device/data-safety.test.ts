@@ -149,17 +149,22 @@ describe('quarantined data', () => {
     ]);
   });
 
-  test('opens no drawer again that was counted since', async () => {
+  test.each([
+    { what: 'alone stays where it is', moved: [] },
+    { what: 'goes without it', moved: [{ id: 'setor', is_dirty: 1 }] },
+  ])('of a drawer that was counted since $what', async ({ moved }) => {
     const [open] = await query('SELECT * FROM shifts');
+    const cash = { type: 'cash_out', amount: 5000, created_at: '', shift_id: counter.shiftId } as const;
+    await runBatch(moved.map(({ id }) => insertRow('cash_mutations', { id, ...cash })));
     await clearByServer();
     const { kelompok } = await groupOf('shifts');
     await runBatch([insertQuietly('shifts', { ...open, status: 'closed', closing_cash_actual: 5000 })]);
-    await expect(sendQuarantineGroup(kelompok, ids.userId, { timpa: true })).rejects.toThrow(
-      'sudah dihitung',
-    );
+    const sending = sendQuarantineGroup(kelompok, ids.userId);
+    await (moved.length > 0 ? sending : expect(sending).rejects.toThrow('sudah dihitung'));
     expect(await query('SELECT status, closing_cash_actual FROM shifts')).toEqual([
       { status: 'closed', closing_cash_actual: 5000 },
     ]);
+    expect(await query('SELECT id, is_dirty FROM cash_mutations')).toEqual(moved);
   });
 
   test('that names what is gone stays where it is', async () => {

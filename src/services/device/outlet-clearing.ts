@@ -60,6 +60,10 @@ const PULL_MEMORY = [
   'laporan_tarikan_terkirim',
   'low_stock_alert_count',
 ];
+/** The server may have refused them for the sales that it had just lost, and some of those come back. */
+const REFUSED_COUPONS_ONCE_MORE: BatchStatement = {
+  statement: "UPDATE arena_kupon_lokal SET status = 'baru', pesan = NULL WHERE status = 'ditolak'",
+};
 /** Where rows of other outlets may name one of the deleted shifts. */
 export const TABLES_WITH_SHIFT = tablesWith('refers').filter((table) => factsOf(table).refers?.shift_id);
 
@@ -166,6 +170,7 @@ async function clearOutletRows(
     await runBatch([
       ...quarantine,
       returnVouchersStatement(steps, outletId),
+      REFUSED_COUPONS_ONCE_MORE,
       ...steps.map(({ table, where }) => ({
         statement: `DELETE FROM ${table} WHERE ${where}`,
         values: [outletId],

@@ -75,7 +75,11 @@ export async function sendQuarantineGroup(
     for (const { tabel, baris_id, isi } of rows) {
       const stored = JSON.parse(isi) as Row;
       const found = await findInPlace(read, tabel, stored);
-      if (tabel === 'shifts' && reopensDrawer(stored, found)) throw new Error(DRAWER_COUNTED);
+      if (tabel === 'shifts' && reopensDrawer(stored, found)) {
+        if (rows.length === 1) throw new Error(DRAWER_COUNTED);
+        // What moved in or out of it is true all the same.
+        continue;
+      }
       if (found.length > 0 && !timpa) throw new Error(PESAN_KARANTINA_SUDAH_ADA);
       for (const { id } of found) {
         // Should the server prefer its own copy, it has to send that once more.
@@ -86,7 +90,7 @@ export async function sendQuarantineGroup(
     }
     await runBatch([...statements, ...releaseStatements(ids), decisionStatement(group, 'kirim', userId)]);
     await checkReferences(read, ids);
-    return rows.length;
+    return [...ids.values()].flat().length;
   });
   await logDecision('karantina_dikirim', group, userId, { jumlah_baris: count });
   return count;

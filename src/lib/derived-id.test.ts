@@ -4,6 +4,7 @@ import { derivedId, familyOf, isFirstOfFamily, relatedId } from './derived-id';
 test('what follows from the same parts has the same id, and nothing else has it', () => {
   const ids = Array.from({ length: 20_000 }, (_, index) => derivedId('nota', String(index)));
   expect(new Set(ids).size).toBe(ids.length);
+  expect(ids.every(isFirstOfFamily)).toBe(true);
   expect(derivedId('nota', '7')).toBe(ids[7]);
   expect(derivedId('no', 'ta7')).not.toBe(derivedId('not', 'a7'));
   for (const id of ids.slice(0, 100)) {

@@ -10,7 +10,7 @@ export function derivedId(...parts: readonly string[]): string {
 }
 
 /** How the rest of an id begins where portions were taken along. */
-const TAKEN = 'fff';
+const TAKEN = 'fffff';
 export const FAMILY_LENGTH = 'xxxxxxxx-xxxx-xxxx-xxxx'.length;
 
 /** By these digits all rows are known that portions of one dish stand in, wherever they were moved. */
@@ -20,10 +20,10 @@ export function familyOf(lineId: string): string {
 
 /** For a row that takes portions of a line along: the same for the same line and place. */
 export function relatedId(lineId: string, ...place: readonly string[]): string {
-  return `${familyOf(lineId)}-${TAKEN}${hashOf([lineId, ...place].join('\n')).slice(0, 9)}`;
+  return `${familyOf(lineId)}-${TAKEN}${hashOf([lineId, ...place].join('\n')).slice(0, 12 - TAKEN.length)}`;
 }
 
-/** Whether the dish was first ordered in this row. One in four thousand can't be told, and counts as moved. */
+/** Whether the dish was first ordered in this row. One in a million can't be told, and counts as moved. */
 export function isFirstOfFamily(lineId: string): boolean {
   return !lineId.startsWith(`-${TAKEN}`, FAMILY_LENGTH);
 }

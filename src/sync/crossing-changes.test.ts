@@ -542,23 +542,31 @@ test('a dish that was called off with its bill stays so when the server brings i
   expect(dishes).toEqual([{ status: 'cancelled', cancelled: 1 }]);
 });
 
-test('a dish that was called off here stays so, though another tablet had divided the bill before it took the money', async () => {
-  const { records } = server.business.sync;
-  const id = newId();
-  storeBill();
-  const { data: dish } = records.find('order_items', 'teh')!;
-  records.store('order_items', { ...dish, id });
-  await sync();
-  await run("UPDATE order_items SET cancelled = 1, cancel_reason = 'Salah pesan' WHERE id = ?", [id]);
-  records.store('orders', { ...records.find('orders', 'nota')!.data, id: 'baru', local_order_number: 'B-2' });
-  records.change('orders', 'nota', { status: 'paid' });
-  records.change('order_items', id, { cancelled: 1, cancel_reason: 'Dipisah ke nota B-2' });
-  records.store('order_items', { ...dish, id: relatedId(id, 'nota'), order_id: 'baru' });
-  await sync(2);
-  expect(await query("SELECT cancelled, cancel_reason FROM order_items WHERE order_id = 'baru'")).toEqual([
-    { cancelled: 1, cancel_reason: 'Salah pesan' },
-  ]);
-});
+test.each([
+  ['with the payment', false],
+  ['later', true],
+])(
+  'a dish that was called off here stays so, though the part of its bill that another tablet had divided comes %s',
+  async (_, isLate) => {
+    const { records } = server.business.sync;
+    const id = newId();
+    storeBill();
+    const { data: dish } = records.find('order_items', 'teh')!;
+    records.store('order_items', { ...dish, id });
+    await sync();
+    await run("UPDATE order_items SET cancelled = 1, cancel_reason = 'Salah pesan' WHERE id = ?", [id]);
+    records.change('orders', 'nota', { status: 'paid' });
+    records.change('order_items', id, { cancelled: 1, cancel_reason: 'Dipisah ke nota B-2' });
+    if (isLate) await sync();
+    const open = { id: 'baru', status: 'open', local_order_number: 'B-2' };
+    records.store('orders', { ...records.find('orders', 'nota')!.data, ...open });
+    records.store('order_items', { ...dish, id: relatedId(id, 'baru'), order_id: 'baru' });
+    await sync(2);
+    expect(await query("SELECT cancelled, cancel_reason FROM order_items WHERE order_id = 'baru'")).toEqual([
+      { cancelled: 1, cancel_reason: 'Salah pesan' },
+    ]);
+  },
+);
 
 test('a discount that is taken off here goes at the server too, whoever gave it', async () => {
   const { records } = server.business.sync;

@@ -5,6 +5,7 @@ import type { PulledRow } from '@/sync/pull/statement';
 import { factsOf, isCalledOff, type BillCopy } from './bill-copy';
 import { joinBill } from './join-bill';
 import { allotPortions } from './portions';
+import { countOrdered } from './pulled-bills';
 import { afterSending } from './told-bills';
 
 const [RICE, TEA, ICE] = [newId(), newId(), newId()];
@@ -174,3 +175,20 @@ test('where two guests each pay one of two portions at the same moment, nothing 
   expect(allotPortions([whole, first, second, third], 2000).overpaid).toBe(1);
   expect(allotPortions([whole, first], 2000).missing).toBe(1);
 });
+
+test.each([
+  ['here', 'nota-2', [3000]],
+  ['still on its way', 'nota-3', []],
+])(
+  'how much there was of a divided dish is known while its part is %s, whatever was called off',
+  (_, at, known) => {
+    const order = { status: 'open' };
+    const portions = [
+      { line: dish(RICE, { ...moved, quantity: 3 }), order },
+      { line: dish(relatedId(RICE, 'sisa'), { quantity: 1 }), order },
+      { line: dish(relatedId(RICE, newId()), { ...off, quantity: 1 }), order },
+      { line: dish(relatedId(RICE, 'nota-2'), { quantity: 1, order_id: 'nota-2' }), order },
+    ].filter(({ line }) => !line.order_id || line.order_id === at);
+    expect([...countOrdered(portions).values()]).toEqual(known);
+  },
+);

@@ -3,6 +3,7 @@ import { readSetting, settingUpsertStatement } from '@/db/settings';
 import { parseObject, textOf } from '@/lib/parse-object';
 import { isSettled } from './bill-copy';
 import { changeLine, type BillChange, type BillsHere } from './bill-change';
+import { isMoved } from './line-reasons';
 import { stateOf, type Portion } from './portions';
 
 const KEY = 'menu_dibatalkan';
@@ -26,9 +27,10 @@ export function leftOutStatements(
 ): BatchStatement[] {
   const news = [...changes.values()].flatMap(({ before, now }) => {
     if (!isSettled(now.order)) return [];
-    const paid = new Set(now.lines.map(({ id }) => id));
+    // What was moved there before, the next bill brings.
+    const there = new Set(now.lines.filter((line) => !isMoved(line)).map(({ id }) => id));
     const dishes = before.lines.map((line) => ({ line, order: before.order }));
-    return Object.entries(reasonsOf(dishes.filter(({ line }) => !paid.has(line.id))));
+    return Object.entries(reasonsOf(dishes.filter(({ line }) => !there.has(line.id))));
   });
   if (news.length === 0) return [];
   const kept = [...Object.entries(known), ...news].slice(-MOST_KEPT);

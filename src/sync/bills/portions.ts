@@ -50,11 +50,12 @@ export function isComplete(portions: readonly Portion[]): boolean {
   for (const portion of portions) {
     if (stateOf(portion) !== 'moved' || isTwin(portion.line)) continue;
     const id = textOf(portion.line.id);
-    const taken = portions.filter(({ line }) =>
-      ['sisa', textOf(line.order_id)].some((place) => relatedId(id, place) === line.id),
-    );
-    for (const one of taken) found.add(one);
-    lacking += Math.max(0, toMilli(Number(portion.line.quantity)) - sumOf(taken));
+    const rest = portions.filter(({ line }) => relatedId(id, 'sisa') === line.id);
+    const taken = portions.filter(({ line }) => relatedId(id, textOf(line.order_id)) === line.id);
+    for (const one of [...rest, ...taken]) found.add(one);
+    // Some of what was taken along may have been called off there since.
+    if (taken.length > 0) continue;
+    lacking += Math.max(0, toMilli(Number(portion.line.quantity)) - sumOf(rest));
   }
   // The server may have moved them on to a bill of their own, when the one that they had joined was paid without them.
   const movedOn = portions.filter(

@@ -1,7 +1,7 @@
 import { query } from '@/db/background';
 import type { BatchStatement, Query } from '@/db/database';
 import { deleteSettingStatement, readSetting, settingUpsertStatement } from '@/db/settings';
-import { familyOf } from '@/lib/derived-id';
+import { familyOf, relatedId } from '@/lib/derived-id';
 import { groupBy } from '@/lib/group-by';
 import { parseObject, textOf } from '@/lib/parse-object';
 import type { PulledTables } from '@/sync/pull/statement';
@@ -64,8 +64,16 @@ async function findLeftOut(
   // Another tablet has called off the whole bill that they had stood on.
   const unpaid = new Set(orders.filter(isUnpaid).map(({ id }) => id));
   const marked = order_items.filter((line) => wasSeen(line) && unpaid.has(line.order_id));
+  const known = await readLeftOutDishes(query);
+  const taken = order_items.flatMap(({ id, order_id }) => {
+    const origin = Object.keys(known).find(
+      (one) => familyOf(one) === familyOf(textOf(id)) && relatedId(one, textOf(order_id)) === id,
+    );
+    return origin ? [[textOf(id), known[origin]!] as const] : [];
+  });
   const reasons = {
-    ...(await readLeftOutDishes(query)),
+    ...known,
+    ...Object.fromEntries(taken),
     ...reasonsOf(elsewhere),
     ...Object.fromEntries(marked.map(({ id, cancel_reason }) => [textOf(id), textOf(cancel_reason)])),
   };

@@ -7,7 +7,9 @@ import { writtenBy } from '#test/written';
 import { getFirst, query, run, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { settingUpsertStatement } from '@/db/settings';
-import { insertRow } from '@/db/statements';
+import { insertQuietly, insertRow } from '@/db/statements';
+import { relatedId } from '@/lib/derived-id';
+import { newId } from '@/lib/uuid';
 import { calculateOrderTotals } from '@/lib/money/order-totals';
 import type { AppliedDiscount } from '@/lib/order/cart-line';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
@@ -117,6 +119,21 @@ describe('two bills become one', () => {
     const given = { source: 'voucher', voucher_id: voucher, value: 1000, amount: 1000 } as const;
     const [first, second] = [await openBill([1], given), await openBill([1], given)];
     await expect(mergeOpenOrders(first, [second])).rejects.toThrow('Kedua nota memakai voucher.');
+  });
+
+  test('two discounts that two tablets have given stay two, so that each knows its own again', async () => {
+    const [target, source] = [await openBill([1]), await openBill([2], { value: 1000, amount: 1000 })];
+    const [given] = await query<Tables['order_discounts']>('SELECT * FROM order_discounts');
+    await runBatch([insertQuietly('order_discounts', { ...given!, id: newId(), value: 500, amount: 500 })]);
+    const ids = await query<{ id: string }>('SELECT id FROM order_discounts ORDER BY amount');
+    await mergeOpenOrders(target, [source]);
+    expect(await query('SELECT id, order_id, amount FROM order_discounts ORDER BY amount')).toEqual(
+      ids.map(({ id }, index) => ({
+        id: relatedId(id, target),
+        order_id: target,
+        amount: [500, 1000][index],
+      })),
+    );
   });
 
   test('three with a discount each: the counter asks what all had cost', async () => {

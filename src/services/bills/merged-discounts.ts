@@ -37,7 +37,7 @@ function mergeOne(taking: StoredBill, given: StoredBill): MergedDiscounts {
   const [source, other] = withAmountOfNow(given);
   if (!other)
     return { ...(own ? changed(target, own, fixed(own.amount)) : { statements: [], target }), source };
-  if (!own) return { ...moved(other, target), source };
+  if (!own) return { ...moved(asGiven(other, given), target), source };
   if (own.voucher_id && other.voucher_id) {
     throw new Error('Kedua nota memakai voucher. Lepas salah satunya dulu, lalu gabungkan.');
   }
@@ -53,7 +53,7 @@ function mergeOne(taking: StoredBill, given: StoredBill): MergedDiscounts {
   const onLines = withDiscountOnLines(target, own);
   const spread = onLines ?? { ...target, discounts: target.discounts.filter((one) => one !== own) };
   const discounted = spread.lines.filter((line, index) => line !== target.lines[index]);
-  const joined = moved(onLines ? other : { ...other, amount }, spread);
+  const joined = moved([onLines ? other : { ...other, amount }], spread);
   return {
     source,
     target: joined.target,
@@ -99,16 +99,24 @@ function changed(target: StoredBill, row: DiscountRow, changes: Partial<Discount
   };
 }
 
-function moved(row: DiscountRow, target: StoredBill): Changed {
-  const own = {
+/** The rows that make up the discount, so that whoever has one of them on another tablet knows it again. */
+function asGiven(discount: DiscountRow, { discounts }: StoredBill): DiscountRow[] {
+  const rows = rowsBehind(discount, discounts);
+  const isWhole = rows.reduce((sum, { amount }) => sum + amount, 0) === discount.amount;
+  return isWhole ? rows : [discount];
+}
+
+function moved(rows: readonly DiscountRow[], target: StoredBill): Changed {
+  const { id: order_id } = target.order;
+  const own = rows.map((row) => ({
     ...row,
     ...fixed(row.amount),
-    id: relatedId(row.id, target.order.id),
-    order_id: target.order.id,
-  };
+    id: relatedId(row.id, order_id),
+    order_id,
+  }));
   return {
-    statements: [insertQuietly('order_discounts', own)],
-    target: { ...target, discounts: [...target.discounts, own] },
+    statements: own.map((row) => insertQuietly('order_discounts', row)),
+    target: { ...target, discounts: [...target.discounts, ...own] },
   };
 }
 

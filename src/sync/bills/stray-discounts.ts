@@ -3,7 +3,8 @@ import { familyOf, relatedId } from '@/lib/derived-id';
 import { textOf } from '@/lib/parse-object';
 import { factsOf, isCalledOff, isSettled, isUnpaid } from './bill-copy';
 import type { BillTrouble } from './bill-notices';
-import { isMoved } from './line-reasons';
+import { isMoved, isTwinBill } from './line-reasons';
+import { isByHand } from './whole-discounts';
 import { type BillsHere, type BillChange, unchanged } from './bill-change';
 
 /**
@@ -20,7 +21,9 @@ export function moveStrayDiscounts(
     const stray = discounts.filter(isWhole);
     if (isUnpaid(order) || !isMoved(order) || stray.length === 0) continue;
     // Where all its dishes were found on the next bill, only they tell which one that is.
-    const reasons = [order.void_reason, ...lines.map(({ cancel_reason }) => cancel_reason)].map(textOf);
+    const reasons = isTwinBill(order)
+      ? lines.map(({ cancel_reason }) => textOf(cancel_reason))
+      : [textOf(order.void_reason)];
     const isTarget = ({ local_order_number: number }: PulledRow) =>
       reasons.some((reason) => reason.endsWith(` ${textOf(number)}`));
     const target = [...changes.values(), ...[...local.values()].map((bill) => unchanged(bill)!)].find(
@@ -103,7 +106,10 @@ export function lostDiscounts(changes: ReadonlyMap<string, BillChange>, { told }
     );
     const wasGiven = Number(now.order.discount_amount ?? 0) - onDishes;
     const isPaidWithout = mine !== theirs || wasGiven < Number(discount?.amount);
-    return discount && isOwn && isPaidWithout
+    // Beside what was given by hand, nobody gets a voucher or a promotion.
+    const isOutdone = (one: PulledRow) =>
+      !isByHand(one) && now.discounts.some((row) => isWhole(row) && isByHand(row));
+    return discount && isOwn && isPaidWithout && !isOutdone(discount)
       ? [{ kind: 'discount', order: now.order, amount: Number(discount.amount) }]
       : [];
   });

@@ -2,9 +2,10 @@ import { expect, test } from 'vitest';
 import { relatedId } from '@/lib/derived-id';
 import { newId } from '@/lib/uuid';
 import type { PulledRow } from '@/sync/pull/statement';
+import type { BillsHere } from './bill-change';
 import { factsOf, type BillCopy } from './bill-copy';
 import { joinBill } from './join-bill';
-import { dropDoubledDiscounts } from './stray-discounts';
+import { dropDoubledDiscounts, lostDiscounts, moveStrayDiscounts } from './stray-discounts';
 
 const [RICE, GIVEN, OTHER] = [newId(), newId(), newId()];
 const SENT = '2026-03-07T05:00:00.000Z';
@@ -27,6 +28,10 @@ function copy(discounts: PulledRow[], dish: PulledRow = {}, order: PulledRow = {
   const known = { id: 'nota', status: 'open', updated_at: SENT, ...order };
   return { order: known, lines, modifiers: [], components: [], discounts };
 }
+
+const changesOf = (...bills: BillCopy[]) =>
+  new Map(bills.map((now) => [String(now.order.id), { before: now, server: now, now }]));
+const NOTHING_ELSE = { local: new Map(), told: new Map() } as unknown as BillsHere;
 
 const moved = { cancelled: 1, cancel_reason: 'Digabung ke nota K1-2' };
 const unsent = { synced_at: null };
@@ -75,11 +80,35 @@ test.each([
     const order = (id: string, state: string) => ({ id, status: state, local_order_number: `K1-${id}` });
     const first = copy([given(GIVEN)], dish, order('1', status));
     const second = copy([given(relatedId(GIVEN, 'nota'))], {}, order('2', 'open'));
-    const changes = new Map(
-      [first, second].map((now) => [String(now.order.id), { before: now, server: now, now }]),
-    );
-    dropDoubledDiscounts(changes, { local: new Map() } as Parameters<typeof dropDoubledDiscounts>[1]);
+    const changes = changesOf(first, second);
+    dropDoubledDiscounts(changes, NOTHING_ELSE);
     const left = [...changes.values()].flatMap(({ now }) => now.discounts);
     expect(left).toHaveLength(1);
   },
 );
+
+test('a discount follows the bill into the next, not the dishes that were taken off it before', () => {
+  const order = (id: string, changes = {}) => ({ id, local_order_number: `K1-${id}`, ...changes });
+  const gone = { status: 'cancelled', void_reason: 'Digabung ke nota K1-2' };
+  const divided = { cancelled: 1, cancel_reason: 'Dipisah ke nota K1-3' };
+  const first = copy([given(GIVEN, VOUCHER)], divided, order('1', gone));
+  const changes = changesOf(first, copy([], {}, order('3')), copy([], {}, order('2')));
+  moveStrayDiscounts(changes, NOTHING_ELSE);
+  const places = [...changes].map(([id, { now }]) => [id, now.discounts.length]);
+  expect(places).toEqual([
+    ['1', 0],
+    ['3', 0],
+    ['2', 1],
+  ]);
+});
+
+test.each([
+  ['a discount by hand', {}, []],
+  ['nothing', null, [700]],
+])('a voucher is missed where the guest paid with %s instead, or not', (_, other, missed) => {
+  const before = copy([given(GIVEN, { ...VOUCHER, ...unsent })]);
+  const now = copy(other ? [given(OTHER, other)] : [], {}, { status: 'paid' });
+  const changes = new Map([['nota', { before, server: now, now }]]);
+  const amounts = lostDiscounts(changes, NOTHING_ELSE).map((one) => 'amount' in one && one.amount);
+  expect(amounts).toEqual(missed);
+});

@@ -4,13 +4,14 @@ import type { PulledRow } from '@/sync/pull/statement';
 import { factsOf, type BillCopy } from './bill-copy';
 import type { BillVersions, Choice } from './join-bill';
 
+export const isByHand = ({ promotion_id, voucher_id }: PulledRow) => !promotion_id && !voucher_id;
+
 /**
  * What staff gave by hand on either tablet stays, unless somebody has taken it off. A voucher or a promotion is one
  * choice.
  */
 export function wholeDiscounts({ local, server, told, released }: BillVersions, choose: Choice): PulledRow[] {
   const whole = ({ discounts }: BillCopy) => discounts.filter(({ order_item_id }) => !order_item_id);
-  const isByHand = ({ promotion_id, voucher_id }: PulledRow) => !promotion_id && !voucher_id;
   // A copy that the server had made before may tell of none, or of those that have gone to another bill since.
   const isOwnNews = choose('diskon') === 'local';
   const isOld =

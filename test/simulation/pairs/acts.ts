@@ -88,7 +88,7 @@ async function lowerPortion(hand: Hand): Promise<void> {
     items: cart.items.map((one) => (one === line ? { ...one, quantity: one.quantity - 1 } : one)),
   }));
   await save(hand);
-  hand.book.add('calledOff', line.menu_item_id, 1);
+  hand.book.callOff({ id: line.line_id, dish: line.menu_item_id, quantity: line.quantity }, 1);
 }
 
 /** As the checkout does it: whoever takes money asks first. */
@@ -194,9 +194,9 @@ async function refuse(hand: Hand, portions: number | undefined): Promise<void> {
   const [line] = await linesOf(hand);
   if (!line) throw new Error('Nothing to refuse.');
   const approvedBy = tablet.app.approvalBy(counter.owner);
-  const before = await portionsOf(hand, line.dish);
+  const before = await refusedOf(hand, line.dish);
   await tablet.app.tolakBarang(line.id, 'Menu habis', { userId: counter.owner, approvedBy }, portions);
-  book.add('calledOff', line.dish, before - (await portionsOf(hand, line.dish)));
+  book.callOff(line, (await refusedOf(hand, line.dish)) - before);
 }
 
 async function callOff(hand: Hand): Promise<void> {
@@ -210,10 +210,10 @@ async function callOff(hand: Hand): Promise<void> {
     approvedBy: app.approvalBy(counter.owner),
     reason: 'Salah pesan',
   });
-  for (const { dish: id, quantity } of lines) {
-    book.add('calledOff', id, quantity);
+  for (const line of lines) {
+    book.callOff(line);
     // What was made of it has gone, too.
-    book.dishes.get(id)!.made = 0;
+    book.dishes.get(line.dish)!.made = 0;
   }
 }
 
@@ -271,17 +271,18 @@ interface ChosenLine {
 
 function linesOf({ tablet, bills }: Hand): Promise<ChosenLine[]> {
   return tablet.app.query(
-    `SELECT id, menu_item_id AS dish, quantity, satuan FROM order_items
-     WHERE order_id = ? AND cancelled = 0 ORDER BY quantity DESC, id`,
+    `SELECT order_items.id, menu_item_id AS dish, quantity, satuan
+     FROM order_items JOIN orders ON orders.id = order_id
+     WHERE order_id = ? AND cancelled = 0 AND orders.status <> 'cancelled' ORDER BY quantity DESC, order_items.id`,
     [bills.budi],
   );
 }
 
-/** What is made already isn't refused. */
-async function portionsOf({ tablet, bills }: Hand, dishId: string): Promise<number> {
+/** What is made already isn't refused, nor what has left the bill meanwhile. */
+async function refusedOf({ tablet, bills }: Hand, dishId: string): Promise<number> {
   const [row] = await tablet.app.query<{ portions: number | null }>(
-    `SELECT SUM(quantity) AS portions FROM order_items JOIN orders ON orders.id = order_id
-     WHERE order_id = ? AND menu_item_id = ? AND order_items.cancelled = 0 AND orders.status = 'open'`,
+    `SELECT SUM(quantity) AS portions FROM order_items
+     WHERE order_id = ? AND menu_item_id = ? AND cancel_reason LIKE 'Ditolak:%'`,
     [bills.budi, dishId],
   );
   return row?.portions ?? 0;

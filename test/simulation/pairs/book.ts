@@ -15,11 +15,19 @@ interface Discount {
   isByHand: boolean;
 }
 
+/** As it stood on a tablet when somebody called portions of it off. */
+interface SeenLine {
+  id: string;
+  dish: string;
+  quantity: number;
+}
+
 type DishOnMenu = Pick<CartLine, 'menu_item_id' | 'name' | 'unit_price' | 'quantity' | 'discount'>;
 
 /** What two tablets and their guests did, as anybody would remember who stood beside them. */
 export class Book {
   readonly dishes = new Map<string, Portions>();
+  readonly #calledOff = new Map<string, { most: number; off: number }>();
 
   /** After many changes nobody could say which bill a discount has gone with: it may have been paid or called off. */
   constructor(readonly isLongStory: boolean) {}
@@ -37,6 +45,15 @@ export class Book {
 
   add(what: 'ordered' | 'calledOff' | 'paid' | 'made', dish: string, portions: number): void {
     this.dishes.get(dish)![what] += portions;
+  }
+
+  /** Two may mean the same portions: nobody calls off more of a line than was on it. */
+  callOff({ id, dish, quantity }: SeenLine, portions = quantity): void {
+    const { most, off } = this.#calledOff.get(id) ?? { most: 0, off: 0 };
+    const line = { most: Math.max(most, quantity), off: 0 };
+    line.off = Math.min(line.most, off + portions);
+    this.#calledOff.set(id, line);
+    this.add('calledOff', dish, line.off - off);
   }
 
   take(money: number, lines: readonly { menu_item_id: string; quantity: number }[]): void {

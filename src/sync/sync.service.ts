@@ -25,6 +25,7 @@ import { pushChanges, PUSH_LANE, type PushOutcome, type SyncProgress } from './p
 import { pushRoomsAndTables } from './push/tables';
 import { pushTabletSettings } from './push/tablet-settings';
 import { isRegistered } from './registration';
+import { readJoinedVersions } from './rows/told-rows';
 
 export type SyncSkip = 'sedang-berjalan' | 'baru-saja' | 'belum-terdaftar' | 'kiriman-di-jalan';
 
@@ -192,6 +193,7 @@ async function guardedRun(run: Run, now: number, onProgress?: SyncProgress): Pro
 async function runSteps(run: Run, outletId: string, onProgress: SyncProgress): Promise<SyncRunResult> {
   const pullStart = new Date();
   const pull = await tellTogether(() => pullFromServer(outletId, onProgress));
+  const joined = pull.success ? await readJoinedVersions(query) : '[]';
   await ignoringFailure(useAppStore.getState().muatUlangSetelan());
   void followPull(outletId, pullStart);
   void periksaBayarTamu();
@@ -207,7 +209,7 @@ async function runSteps(run: Run, outletId: string, onProgress: SyncProgress): P
   await ignoringFailure(rapikanAkunBawaan(sesiKini));
   // Whoever was switched off on the dashboard is out, whatever becomes of the sending.
   await ignoringFailure(useAuthStore.getState().segarkanSesi());
-  const push = await pushChanges(outletId, onProgress, pull.success).catch((error: unknown): PushOutcome => ({
+  const push = await pushChanges(outletId, onProgress, joined).catch((error: unknown): PushOutcome => ({
     success: false,
     recordsPushed: 0,
     conflictCount: 0,

@@ -6,6 +6,8 @@ import type { Counters } from './counters';
 export interface BirthdaySale {
   memberId: string;
   orderId: string;
+  /** How often the outlet had been emptied: then, nobody knows of earlier birthdays any more. */
+  emptied: number;
 }
 
 /** As the counter does, for whoever hasn't had it this year as far as the tablet knows. */
@@ -27,6 +29,7 @@ export function untoldBirthdays(
   return cashier.birthdays.filter(isPaid).flatMap((own) =>
     given
       .filter((other) => other.memberId === own.memberId && other.orderId !== own.orderId)
+      .filter(({ emptied }) => emptied === own.emptied)
       .filter((other) => !isTold(own) && !isTold(other))
       .map(({ orderId }) => `${textOf(own.memberId)} had a birthday in ${own.orderId} and ${orderId}`),
   );

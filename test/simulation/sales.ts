@@ -33,7 +33,9 @@ export async function sell(cashier: Cashier): Promise<string> {
     waiterId: cashier.counter.owner,
     ...(memberId ? { loyalty: { pointsBase: subtotal - discountAmount, isBirthdayClaim } } : {}),
   });
-  if (isBirthdayClaim) cashier.birthdays.push({ memberId: memberId!, orderId });
+  if (isBirthdayClaim) {
+    cashier.birthdays.push({ memberId: memberId!, orderId, emptied: cashier.tablet.timesEmptied() });
+  }
   cashier.tookMoney(orderId, total, paid);
   return `sold ${orderId}`;
 }

@@ -11,8 +11,11 @@ export class PushPlace {
   readonly #reached = new Map<TableName, number>();
   #mayHoldMore = true;
 
-  /** Without the server's news, what others have changed of a row would go back to what it was. */
-  constructor(readonly hasNews = true) {}
+  /**
+   * Of people and bookings, only what was joined with the server's news goes (a list of `versionOf`): else, what others
+   * have changed of them would go back to what it was.
+   */
+  constructor(readonly joined?: string) {}
 
   get isAtEnd(): boolean {
     return !this.#mayHoldMore;

@@ -44,7 +44,7 @@ export interface PushOutcome {
 export async function pushChanges(
   outletId: string,
   onProgress?: SyncProgress,
-  hasNews = true,
+  joined?: string,
 ): Promise<PushOutcome> {
   const outcome: PushOutcome = { success: true, recordsPushed: 0, conflictCount: 0 };
   if (!(await isRegistered())) {
@@ -53,7 +53,7 @@ export async function pushChanges(
   }
   if (!(await getTokenPerangkat(query))) throw new Error(PESAN_BELUM_TERDAFTAR);
   const epoch = await readDataEpoch(query);
-  const place = new PushPlace(hasNews);
+  const place = new PushPlace(joined);
   let records = await collectPushRecords(outletId, place);
   onProgress?.('collect', 'Data lokal siap dikirim', records.length);
   if (records.length === 0 && place.isAtEnd) {

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import { openCounter } from '#test/sale';
 import { openTestDatabase } from '#test/database';
-import { run, runBatch } from '@/db/database';
+import { query, run, runBatch } from '@/db/database';
 import { insertQuietly } from '@/db/statements';
+import { readJoinedVersions } from '@/sync/rows/told-rows';
 import { PushPlace } from './push-place';
 import { collectPushRecords } from './records';
 
@@ -30,10 +31,14 @@ test("without the server's news, a pre-order that others may have changed stays 
     ]);
   }
   await run("UPDATE dining_reservations SET is_dirty = 1 WHERE id = 'dikenal'");
-  const sent = async (hasNews: boolean) =>
-    (await collectPushRecords(outlet.id, new PushPlace(hasNews)))
+  const sent = async (joined: string) =>
+    (await collectPushRecords(outlet.id, new PushPlace(joined)))
       .filter(({ table }) => table === 'dining_reservations' || table === 'reservasi_barang')
       .map(({ data }) => data.id);
-  expect(await sent(false)).toEqual(['baru', 'kopi-baru']);
-  expect(await sent(true)).toEqual(['dikenal', 'baru', 'kopi-dikenal', 'kopi-baru']);
+  expect(await sent('[]')).toEqual(['baru', 'kopi-baru']);
+  const joined = await readJoinedVersions(query);
+  expect(await sent(joined)).toEqual(['dikenal', 'baru', 'kopi-dikenal', 'kopi-baru']);
+  // Since then, another tablet may have changed it, too.
+  await run("UPDATE dining_reservations SET notes = 'Dekat jendela' WHERE id = 'dikenal'");
+  expect(await sent(joined)).toEqual(['baru', 'kopi-baru']);
 });

@@ -8,6 +8,7 @@ import {
   idAkunBawaanLokal,
   pemilikPengganti,
 } from '@/services/accounts/akun-bawaan.service';
+import { versionOf } from '@/sync/rows/told-rows';
 import { keyColumnOf, PROPOSAL_TABLES } from '@/sync/synced-tables';
 import { materialsKnownSql, parentWasMissing } from '@/services/stock/held-productions';
 import { filterPushForLocalAccounts } from './kiriman-akun-bawaan';
@@ -38,16 +39,16 @@ export async function collectPushRecords(outletId: string, place = new PushPlace
   const wanted = (table: OwnTable, condition = 'TRUE', values: SqlValue[] = []) =>
     own(table, `${condition} AND NOT ${isGivenUp(table, 'baris', keyColumnOf(table))}`, values);
   const ofOutlet = [outletId];
-  const shared = (table: OwnTable) =>
-    own(table, `baris.outlet_id = ? AND ${place.hasNews ? 'TRUE' : IS_UNKNOWN_ELSEWHERE}`, ofOutlet);
+  const mayLeave = `baris.outlet_id = ? AND ${place.joined === undefined ? '? IS NULL' : HAS_NEWS}`;
+  const ofOutletWithNews = [outletId, place.joined ?? null];
+  const shared = (table: OwnTable) => own(table, mayLeave, ofOutletWithNews);
   const hasSentOrder = `NOT ${isOfGivenUpOrder('baris')}`;
 
   const reservations = await shared('dining_reservations');
   const preordered = await own(
     'reservasi_barang',
-    `baris.reservation_id IN (SELECT id FROM dining_reservations AS baris
-       WHERE baris.outlet_id = ? AND ${place.hasNews ? 'TRUE' : IS_UNKNOWN_ELSEWHERE})`,
-    ofOutlet,
+    `baris.reservation_id IN (SELECT id FROM dining_reservations AS baris WHERE ${mayLeave})`,
+    ofOutletWithNews,
   );
   const orders = await own(
     'orders',
@@ -141,8 +142,9 @@ export async function collectPushRecords(outletId: string, place = new PushPlace
   return allowed;
 }
 
-/** Nobody else can have changed it. */
-const IS_UNKNOWN_ELSEWHERE = 'NOT EXISTS (SELECT 1 FROM baris_pusat WHERE baris_id = baris.id)';
+/** Or nobody else can have changed it. */
+const HAS_NEWS = `NOT EXISTS (SELECT 1 FROM baris_pusat WHERE baris_id = baris.id
+  AND ${versionOf('baris')} NOT IN (SELECT value FROM json_each(?)))`;
 
 /** The reversal of a production is the server's; purchases, opening stock and productions wait for their parents. */
 const MOVES_BY_ITSELF = `baris.type <> 'production_void'

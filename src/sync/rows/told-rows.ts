@@ -3,7 +3,15 @@ import { insertQuietly } from '@/db/statements';
 import { parseObject } from '@/lib/parse-object';
 import { nowIso } from '@/lib/time';
 import type { PulledRow } from '@/sync/pull/statement';
-import { columnsOf, isSamePart, isSharedTable, partsOf, type Part, type SharedTable } from './row-parts';
+import {
+  columnsOf,
+  isSamePart,
+  isSharedTable,
+  partsOf,
+  SHARED_TABLES,
+  type Part,
+  type SharedTable,
+} from './row-parts';
 
 /** What was changed here, as it had been before, and when the server took the change. */
 type OwnChanges = Readonly<Record<string, { sebelum: readonly PulledRow[]; pada: string }>>;
@@ -28,6 +36,19 @@ export async function readToldRows(read: Query): Promise<ToldRow[]> {
       ? { table, id, isi: parseObject(isi) ?? {}, ubahan: onTheWay(parseObject(ubahan) as OwnChanges) }
       : [],
   );
+}
+
+/** A row as it stands here. */
+export const versionOf = (row: string) => `${row}.id || ' ' || ${row}.versi_lokal`;
+
+/** As they were left by the last pull, which has joined what was changed here with the server's news. */
+export async function readJoinedVersions(read: Query): Promise<string> {
+  const rows = await read<{ versi: string }>(
+    SHARED_TABLES.map((table) => `SELECT ${versionOf(table)} AS versi FROM ${table} WHERE is_dirty = 1`).join(
+      ' UNION ALL ',
+    ),
+  );
+  return JSON.stringify(rows.map(({ versi }) => versi));
 }
 
 function onTheWay(changes: OwnChanges): OwnChanges {

@@ -62,7 +62,8 @@ function boundsOf(statements: readonly PullStatement[]): [start: number, end: nu
   for (const [index, statement] of statements.entries()) {
     openUntil = Math.max(openUntil, lastOf.get(unitAt(statement, index))!);
     const isLast = index === statements.length - 1;
-    if (isLast || (openUntil === index && index - start + 1 >= STATEMENTS_AT_ONCE)) {
+    const mayEnd = openUntil === index && !statement.bersambung;
+    if (isLast || (mayEnd && index - start + 1 >= STATEMENTS_AT_ONCE)) {
       bounds.push([start, index + 1]);
       start = index + 1;
     }

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import * as background from '@/db/background';
 import { execute, query, run, runBatch } from '@/db/database';
 import { postStockOpname } from '@/services/stock/opname';
 import { stockMovementStatements } from '@/services/stock/stock-movement';
@@ -96,4 +97,29 @@ test('goods that were bought while nobody could tell the other of it are counted
   records.store('stock_mutations', { ...purchase, id: 'sebelumnya', created_at: at(-30) });
   records.store('stock_mutations', { ...purchase, id: 'sesudahnya', created_at: at(-10) });
   expect(await stock()).toBe(1700);
+});
+
+test('stock that is only reckoned here changes together with its movements, however many come', async () => {
+  const { outlet, owner: userId } = counter;
+  await syncNow(true);
+  const place = { outletId: outlet.id, materialId: 'kopi' };
+  await runBatch(stockMovementStatements({ ...place, type: 'purchase', quantity: 1000, userId }));
+  const sold = { material_id: 'kopi', outlet_id: outlet.id, type: 'order_deduct', quantity: -1 };
+  for (let id = 0; id < 450; id += 1) {
+    const created_at = new Date().toISOString();
+    server.business.sync.records.store('stock_mutations', { ...sold, id: `jual-${id}`, created_at });
+  }
+  const lacks = `SELECT (SELECT quantity FROM outlet_stocks) - SUM(quantity) AS lacks, COUNT(*) AS moves
+    FROM stock_mutations`;
+  const seen: number[] = [];
+  const watch = async () => {
+    for (let moves = 1; moves < 451;) {
+      const [found] = await background.query<{ lacks: number; moves: number }>(lacks);
+      seen.push(found!.lacks);
+      ({ moves } = found!);
+    }
+  };
+  // From then on, the pull only writes.
+  await syncNow(true, (step) => step === 'outlet' && void watch());
+  expect(new Set(seen)).toEqual(new Set([0]));
 });

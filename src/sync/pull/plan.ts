@@ -76,12 +76,16 @@ export async function planPull(facts: PullFacts, onProgress?: SyncProgress): Pro
     dilepas: released,
     tanpaEmail: tables.users ? masters.dilepas.length : (before?.tanpaEmail ?? 0),
   };
+  const isMove = ({ tabel }: PullStatement) => tabel === 'stock_mutations';
+  const late = await lateMovementStatements(lists.stock_mutations);
+  const moves = transactions.statements.filter(isMove);
   const all: PullStatement[] = [
     ...sweep.statements,
     ...masters.statements,
-    ...(await lateMovementStatements(lists.stock_mutations)),
+    // Should the battery die between them, the stock would move once more with the next pull.
+    ...(late.length > 0 ? inOneGo([...late, ...moves]) : moves),
     ...(await doubledRefundStatements(lists.cash_mutations)),
-    ...transactions.statements,
+    ...transactions.statements.filter((statement) => !isMove(statement)),
     settingUpsertStatement(HOLD_SUMMARY_KEY, JSON.stringify(summary)),
     rememberOrderedStatement(facts.bills),
     ...openDrawerStatements(outletId, answer.laci_terbuka),
@@ -91,6 +95,11 @@ export async function planPull(facts: PullFacts, onProgress?: SyncProgress): Pro
   const leftOut = leftOutOf(all, facts);
   const executed = all.filter(({ unit }) => unit === undefined || !leftOut.has(unit));
   return { sweep, masters, transactions, withoutParent, released, all, leftOut, executed };
+}
+
+function inOneGo(statements: readonly PullStatement[]): PullStatement[] {
+  const last = statements.length - 1;
+  return statements.map((one, index) => (index < last ? { ...one, bersambung: true } : one));
 }
 
 async function planSweep(facts: PullFacts): Promise<Sweep> {

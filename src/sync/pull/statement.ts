@@ -11,6 +11,8 @@ export interface PullStatement extends BatchStatement {
   baris?: string;
   /** The row that it writes; of a sweep, the ids that it removes. */
   isi?: unknown;
+  /** The next statement stands in the same transaction. */
+  bersambung?: true;
 }
 
 /** What the pull writes to, and what it reads from, by table. */

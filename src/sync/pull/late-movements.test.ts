@@ -123,3 +123,21 @@ test('stock that is only reckoned here changes together with its movements, howe
   await syncNow(true, (step) => step === 'outlet' && void watch());
   expect(new Set(seen)).toEqual(new Set([0]));
 });
+
+test('what is sold while the news of the stock is written stays sold', async () => {
+  const place = { outletId: counter.outlet.id, materialId: 'kopi', userId: counter.owner };
+  const bought = { material_id: 'kopi', outlet_id: counter.outlet.id, type: 'purchase', quantity: 100 };
+  const { records } = server.business.sync;
+  records.store('outlet_stocks', { id: 'stok', ...bought, quantity: 0 });
+  await syncNow(true);
+  records.store('stock_mutations', { ...bought, id: 'beli', created_at: new Date().toISOString() });
+  const sell = () => runBatch(stockMovementStatements({ ...place, type: 'order_deduct', quantity: -5 }));
+  for (const [step, stock] of [
+    ['outlet_stocks', -5],
+    ['', 95],
+  ] as const) {
+    void server.disturb('/api/v1/mobile/sync/push', { status: 500 });
+    await syncNow(true, (at) => at === step && void sell());
+    expect(await query('SELECT quantity FROM outlet_stocks')).toEqual([{ quantity: stock }]);
+  }
+});

@@ -42,6 +42,8 @@ interface LocalStock {
   id: string | null;
   /** What was moved without the server's knowledge. */
   tertahan: number;
+  /** The last movement that is in it. */
+  terakhir: number;
 }
 
 /** The server's figures, with what only this tablet knows. */
@@ -60,7 +62,8 @@ export async function outletStockStatements(
        (SELECT id FROM outlet_stocks WHERE outlet_id = ?1 AND material_id = bahan.value) AS id,
        (SELECT COALESCE(SUM(gerak.quantity), 0) FROM stock_mutations AS gerak
         WHERE gerak.is_dirty = 1 AND gerak.material_id = bahan.value AND (${UNKNOWN_MOVE} OR ${UNSENT_SALE})
-          AND COALESCE(gerak.outlet_id, ?1) = ?1) AS tertahan
+          AND COALESCE(gerak.outlet_id, ?1) = ?1) AS tertahan,
+       (SELECT COALESCE(MAX(rowid), 0) FROM stock_mutations) AS terakhir
      FROM json_each(?2) AS bahan`,
     [outletId, JSON.stringify(ids), JSON.stringify(moves.map(({ id }) => id))],
   );
@@ -74,7 +77,13 @@ export async function outletStockStatements(
     return [{ ...row, id: id ?? row.id, outlet_id: outletId, quantity, last_synced_qty }];
   });
   return (await newsAmong(columns, 'outlet_stocks', figures)).map((row) => {
-    const insertCondition = { syarat: `NOT ${unsentMove('?')}`, nilai: [textOf(row.material_id)] };
+    const material = textOf(row.material_id);
+    const insertCondition = {
+      // What is sold before this is written would come back.
+      syarat: `NOT ${unsentMove('?')} AND NOT EXISTS (SELECT 1 FROM stock_mutations
+        WHERE is_dirty = 1 AND material_id = ? AND +rowid > ?)`,
+      nilai: [material, material, local.get(material)!.terakhir],
+    };
     return tagPullStatement(
       buildUpsert(columns, 'outlet_stocks', row, { insertCondition }),
       'outlet_stocks',

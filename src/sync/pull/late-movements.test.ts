@@ -141,3 +141,27 @@ test('what is sold while the news of the stock is written stays sold', async () 
     expect(await query('SELECT quantity FROM outlet_stocks')).toEqual([{ quantity: stock }]);
   }
 });
+
+test('goods that the figure knew of before they came are not in stock twice', async () => {
+  const place = { outletId: counter.outlet.id, materialId: 'kopi', userId: counter.owner };
+  const bought = { material_id: 'kopi', outlet_id: counter.outlet.id, type: 'purchase', quantity: 100 };
+  const { records } = server.business.sync;
+  records.store('outlet_stocks', { id: 'stok', ...bought, quantity: 0 });
+  await syncNow(true);
+  server.business.sync.pageSize = 1;
+  for (const id of ['satu', 'dua', 'tiga']) {
+    records.store('stock_mutations', { ...bought, id, created_at: new Date().toISOString() });
+  }
+  let answers = 0;
+  void server.disturb('/api/v1/mobile/sync/push', { status: 500 });
+  await syncNow(true, (step) => {
+    if (step === 'connect') answers += 1;
+    if (step === 'connect' && answers === 2)
+      void runBatch(stockMovementStatements({ ...place, type: 'spoilage', quantity: -5 }));
+  });
+  expect(answers).toBeGreaterThan(2);
+  // That was a mistake, and the server never hears of it.
+  await run("DELETE FROM stock_mutations WHERE type = 'spoilage'");
+  for (let time = 0; time < 2; time += 1) await syncNow(true);
+  expect(await query('SELECT quantity FROM outlet_stocks')).toEqual([{ quantity: 300 }]);
+});

@@ -75,7 +75,8 @@ export async function lateMovementStatements(moves: readonly PulledRow[] = []): 
     },
     // The figure may have come with an earlier part of the answer, and know of them already.
     wantWholeMastersStatement(
-      "EXISTS (SELECT 1 FROM stock_mutations WHERE is_dirty = 1 AND reference_type = 'gerak_susulan')",
+      `EXISTS (SELECT 1 FROM json_each(?) AS bahan WHERE ${unsentMove('bahan.value')})`,
+      [JSON.stringify([...new Set(rows.map(({ material_id }) => material_id))])],
     ),
   ];
 }

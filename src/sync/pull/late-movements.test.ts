@@ -132,14 +132,9 @@ test('what is sold while the news of the stock is written stays sold', async () 
   await syncNow(true);
   records.store('stock_mutations', { ...bought, id: 'beli', created_at: new Date().toISOString() });
   const sell = () => runBatch(stockMovementStatements({ ...place, type: 'order_deduct', quantity: -5 }));
-  for (const [step, stock] of [
-    ['outlet_stocks', -5],
-    ['', 95],
-  ] as const) {
-    void server.disturb('/api/v1/mobile/sync/push', { status: 500 });
-    await syncNow(true, (at) => at === step && void sell());
-    expect(await query('SELECT quantity FROM outlet_stocks')).toEqual([{ quantity: stock }]);
-  }
+  void server.disturb('/api/v1/mobile/sync/push', { status: 500 });
+  await syncNow(true, (step) => step === 'outlet_stocks' && void sell());
+  expect(await query('SELECT quantity FROM outlet_stocks')).toEqual([{ quantity: 95 }]);
 });
 
 test('goods that the figure knew of before they came are not in stock twice', async () => {

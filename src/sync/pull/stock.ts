@@ -5,6 +5,7 @@ import { textOf } from '@/lib/parse-object';
 import type { PulledColumns } from '@/sync/pulled-columns';
 import { MAX_IMAGE_ACTION_ATTEMPTS } from '@/sync/pictures/photo-actions';
 import { productionPushFilterSql } from '@/services/stock/held-productions';
+import { STOCK_DECIMALS } from '@/services/stock/stock-movement';
 import { nowIso } from '@/lib/time';
 import { findExistingIds } from './existing';
 import { newsAmong } from './news';
@@ -46,6 +47,11 @@ interface LocalStock {
   terakhir: number;
 }
 
+/** What is sold while the figure waits to be written is in neither: figure, material, outlet and the last movement in it. */
+const WITH_MOVES_SINCE = `(SELECT ROUND(json_extract(isi, '$[0]') + COALESCE((SELECT SUM(quantity) FROM stock_mutations
+    WHERE is_dirty = 1 AND material_id = json_extract(isi, '$[1]') AND outlet_id = json_extract(isi, '$[2]')
+      AND +rowid > json_extract(isi, '$[3]')), 0), ${STOCK_DECIMALS}) FROM (SELECT ? AS isi))`;
+
 /** The server's figures, with what only this tablet knows. */
 export async function outletStockStatements(
   columns: PulledColumns,
@@ -78,17 +84,14 @@ export async function outletStockStatements(
   });
   return (await newsAmong(columns, 'outlet_stocks', figures)).map((row) => {
     const material = textOf(row.material_id);
-    const insertCondition = {
-      // What is sold before this is written would come back.
-      syarat: `NOT ${unsentMove('?')} AND NOT EXISTS (SELECT 1 FROM stock_mutations
-        WHERE is_dirty = 1 AND material_id = ? AND +rowid > ?)`,
-      nilai: [material, material, local.get(material)!.terakhir],
+    const insertCondition = { syarat: `NOT ${unsentMove('?')}`, nilai: [material] };
+    const since = [row.quantity, material, outletId, local.get(material)!.terakhir];
+    const options = {
+      insertCondition,
+      overrides: { quantity: JSON.stringify(since) },
+      columnExpressions: { quantity: WITH_MOVES_SINCE },
     };
-    return tagPullStatement(
-      buildUpsert(columns, 'outlet_stocks', row, { insertCondition }),
-      'outlet_stocks',
-      row,
-    );
+    return tagPullStatement(buildUpsert(columns, 'outlet_stocks', row, options), 'outlet_stocks', row);
   });
 }
 

@@ -1,5 +1,6 @@
 import { query } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
+import { readSetting, settingUpsertStatement } from '@/db/settings';
 import { derivedId } from '@/lib/derived-id';
 import { textOf } from '@/lib/parse-object';
 import { nowIso } from '@/lib/time';
@@ -10,6 +11,11 @@ import { IS_LEAVING, unsentMove } from './stock';
 import { wantWholeMastersStatement } from './whole-masters';
 
 const DAY_MS = 24 * 60 * 60_000;
+const NEVER = '9999';
+const LIST_BEGAN_KEY = 'tarikan_mulai_pada';
+
+/** Belongs to the first part of a long list, with which the figures come. */
+export const listBeganStatement = (at: string) => settingUpsertStatement(LIST_BEGAN_KEY, at);
 
 /**
  * Each with the id of the movement that takes it back, unless that has come, too: another tablet has noticed it first, or
@@ -20,6 +26,10 @@ const LISTED = `(SELECT ${COLUMNS.map((column, at) => `json_extract(value, '$[${
   FROM json_each(?1))`;
 const isNew = (...ids: string[]) => `NOT EXISTS (SELECT 1 FROM stock_mutations WHERE id IN (${ids.join()}))`;
 
+/** The figure has come with an earlier part of the same list, and knew of what this part tells. */
+const IS_IN_FIGURE = `EXISTS (SELECT 1 FROM outlet_stocks AS stok WHERE stok.material_id = gerak.material_id
+  AND stok.outlet_id = gerak.outlet_id AND stok.synced_at >= ?2`;
+
 /**
  * What was moved elsewhere before this tablet counted, and is told only now. And what was moved here before another one
  * counted, and is still to be sent, unless somebody has counted here since.
@@ -29,6 +39,7 @@ const LATE = `(SELECT gerak.id, lawan_id, gerak.material_id, quantity, hitungan.
     AND hitungan.outlet_id = COALESCE(gerak.outlet_id, hitungan.outlet_id)
   WHERE gerak.pada IS NULL AND lawan_id <> '' AND (gerak.created_at, gerak.id) < (hitungan.pada, hitungan.id) AND ${isNew('gerak.id', 'lawan_id')}
     AND gerak.created_at > strftime('%Y-%m-%dT%H:%M:%fZ', hitungan.pada, '-${CLOCKS_DIFFER_DAYS} days')
+    AND NOT ${IS_IN_FIGURE} AND stok.synced_at < hitungan.pada)
   UNION ALL SELECT id, lawan_id, material_id, quantity, outlet_id, pada, oleh FROM ${LISTED} AS gerak
   WHERE pada IS NOT NULL AND lawan_id <> '' AND ${isNew('lawan_id')} AND NOT EXISTS (SELECT 1 FROM hitungan_stok AS sini
     WHERE sini.material_id = gerak.material_id AND sini.outlet_id = gerak.outlet_id AND sini.pada >= gerak.pada))`;
@@ -38,13 +49,17 @@ const JUST_AFTER = "strftime('%Y-%m-%dT%H:%M:%fZ', pada, '+0.001 seconds')";
 
 /** As long as anything was moved here and not sent, the server's figure stays out: then, this alone changes it. */
 const NEWS = `(SELECT * FROM ${LISTED} AS gerak
-  WHERE pada IS NULL AND ${isNew('gerak.id')} AND ${unsentMove('gerak.material_id')})`;
+  WHERE pada IS NULL AND ${isNew('gerak.id')} AND ${unsentMove('gerak.material_id')}
+    AND NOT ${IS_IN_FIGURE}))`;
 
 /**
  * Goods that were moved before a count on another tablet, which couldn't know of them: the count had them in it, so each
  * gets a movement that takes it back, the same wherever that is noticed. There is what was counted, and what came after.
  */
-export async function lateMovementStatements(moves: readonly PulledRow[] = []): Promise<BatchStatement[]> {
+export async function lateMovementStatements(
+  moves: readonly PulledRow[] = [],
+  isRestOfList = false,
+): Promise<BatchStatement[]> {
   if (moves.length === 0) return [];
   const known = new Set(moves.map(({ id }) => id));
   // What the server has already, though its answer was lost, comes along: there, who has counted sees to it.
@@ -54,10 +69,11 @@ export async function lateMovementStatements(moves: readonly PulledRow[] = []): 
     return known.has(lawan_id) ? move : { ...move, lawan_id };
   });
   if (rows.length === 0) return [];
-  const values = [JSON.stringify(rows.map((row) => COLUMNS.map((column) => row[column] ?? null)))];
+  const since = (isRestOfList && (await readSetting(LIST_BEGAN_KEY, query))) || NEVER;
+  const values = [JSON.stringify(rows.map((row) => COLUMNS.map((column) => row[column] ?? null))), since];
   return [
     {
-      statement: `UPDATE outlet_stocks SET is_dirty = 1, updated_at = ?2, quantity = ROUND(quantity + gerak.jumlah, ${STOCK_DECIMALS})
+      statement: `UPDATE outlet_stocks SET is_dirty = 1, updated_at = ?3, quantity = ROUND(quantity + gerak.jumlah, ${STOCK_DECIMALS})
         FROM (SELECT outlet_id, material_id, SUM(quantity) AS jumlah FROM (
           SELECT outlet_id, material_id, quantity FROM ${NEWS}
           UNION ALL SELECT outlet_id, material_id, -quantity FROM ${LATE}) GROUP BY 1, 2) AS gerak

@@ -9,7 +9,7 @@ import { clearCashMutationRejections } from './decisions';
 import { doubledRefundStatements } from './doubled-refunds';
 import { openDrawerStatements } from './floor';
 import { heldRowIdsByTable, HOLD_SUMMARY_KEY, selectStillRejectedUnits } from './held-rows';
-import { lateMovementStatements } from './late-movements';
+import { lateMovementStatements, listBeganStatement } from './late-movements';
 import { masterStatements, type PulledMasters } from './masters';
 import { completeLists, type PullFacts } from './pull-facts';
 import type { PullStatement } from './statement';
@@ -34,6 +34,7 @@ export interface PullPlan {
 /** Reads only. What the server has no longer goes first, then come master data and what names it. */
 export async function planPull(facts: PullFacts, onProgress?: SyncProgress): Promise<PullPlan> {
   const { outletId, answer, tables, lists, columns, held, before } = facts;
+  const began = nowIso();
   const sweep = await planSweep(facts);
   const masters = await masterStatements(
     lists,
@@ -77,9 +78,10 @@ export async function planPull(facts: PullFacts, onProgress?: SyncProgress): Pro
     tanpaEmail: tables.users ? masters.dilepas.length : (before?.tanpaEmail ?? 0),
   };
   const isMove = ({ tabel }: PullStatement) => tabel === 'stock_mutations';
-  const late = await lateMovementStatements(lists.stock_mutations);
+  const late = await lateMovementStatements(lists.stock_mutations, !answer.outlet);
   const moves = transactions.statements.filter(isMove);
   const all: PullStatement[] = [
+    ...(answer.outlet && answer.masih_ada === true ? [listBeganStatement(began)] : []),
     ...sweep.statements,
     ...masters.statements,
     // Should the battery die between them, the stock would move once more with the next pull.

@@ -1,11 +1,13 @@
 import { expect, test } from 'vitest';
 import { newId } from '@/lib/uuid';
-import { relatedId } from '@/lib/derived-id';
+import { familyOf, relatedId } from '@/lib/derived-id';
 import type { PulledRow } from '@/sync/pull/statement';
+import type { BillsHere } from './bill-change';
 import { factsOf, isCalledOff, type BillCopy } from './bill-copy';
 import { joinBill } from './join-bill';
 import { allotPortions } from './portions';
 import { countOrdered } from './pulled-bills';
+import { settlePortions } from './settle-portions';
 import { afterSending } from './told-bills';
 
 const [RICE, TEA, ICE] = [newId(), newId(), newId()];
@@ -177,18 +179,37 @@ test('where two guests each pay one of two portions at the same moment, nothing 
 });
 
 test.each([
-  ['here', 'nota-2', [3000]],
-  ['still on its way', 'nota-3', []],
-])(
-  'how much there was of a divided dish is known while its part is %s, whatever was called off',
-  (_, at, known) => {
-    const order = { status: 'open' };
-    const portions = [
-      { line: dish(RICE, { ...moved, quantity: 3 }), order },
-      { line: dish(relatedId(RICE, 'sisa'), { quantity: 1 }), order },
-      { line: dish(relatedId(RICE, newId()), { ...off, quantity: 1 }), order },
-      { line: dish(relatedId(RICE, 'nota-2'), { quantity: 1, order_id: 'nota-2' }), order },
-    ].filter(({ line }) => !line.order_id || line.order_id === at);
-    expect([...countOrdered(portions).values()]).toEqual(known);
-  },
-);
+  ['here', 'nota-2', off, [3000]],
+  ['still on its way', 'nota-3', {}, [3000]],
+  ['still on its way, and some called off', 'nota-3', off, []],
+])('of a divided dish whose part is %s, it is known how many there were, or not', (_, at, changes, known) => {
+  const order = { status: 'open' };
+  const portions = [
+    { line: dish(RICE, { ...moved, quantity: 3 }), order },
+    { line: dish(relatedId(RICE, 'sisa'), { quantity: 1 }), order },
+    { line: dish(relatedId(RICE, newId()), { ...changes, quantity: 1 }), order },
+    { line: dish(relatedId(RICE, 'nota-2'), { quantity: 1, order_id: 'nota-2' }), order },
+  ].filter(({ line }) => !line.order_id || line.order_id === at);
+  expect([...countOrdered(portions).values()]).toEqual(known);
+});
+
+test('what one calls off while another divides it is called off once, and the part that has left stays due', () => {
+  const order = { status: 'cancelled', void_reason: 'Salah pesan' };
+  const part = relatedId(RICE, 'nota-2');
+  const portions = [
+    { line: dish(RICE, { ...off, quantity: 1 }), order },
+    { line: dish(relatedId(RICE, 'sisa'), { quantity: 1 }), order },
+    { line: dish(part, { quantity: 1, order_id: 'nota-2' }), order: { status: 'open' } },
+  ];
+  expect(allotPortions(portions, 2000).kept).toEqual(new Map([[part, 1]]));
+});
+
+test('the rest of a divided dish that was made here stays made when another tablet is paid for the whole', () => {
+  const part = relatedId(RICE, 'sisa');
+  const before = copy({}, dish(RICE, moved), dish(part, { quantity: 1, status: 'ready' }));
+  const now = copy({ status: 'paid' }, dish(RICE));
+  const changes = new Map([['nota', { before, server: now, now }]]);
+  const facts = { local: new Map(), told: new Map(), portions: [] } as unknown as BillsHere;
+  settlePortions(changes, facts, { ordered: new Map([[familyOf(RICE), 2000]]), leftOut: {} });
+  expect(changes.get('nota')!.now.lines).toMatchObject([{ quantity: 2, jumlah_dibuat: 1 }]);
+});

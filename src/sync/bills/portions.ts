@@ -32,19 +32,25 @@ export function stateOf({ line, order }: Portion): 'open' | 'paid' | 'off' | 'mo
   return isMoved(order) ? 'open' : 'off';
 }
 
+const milliOf = ({ line }: Portion) => toMilli(Number(line.quantity));
+const sumOf = (portions: readonly Portion[]) => portions.reduce((sum, one) => sum + milliOf(one), 0);
+
 /** In thousandths. */
 export function countPortions(portions: readonly Portion[]): number {
-  return portions
-    .filter((portion) => stateOf(portion) !== 'moved')
-    .reduce((sum, { line }) => sum + toMilli(Number(line.quantity)), 0);
+  const off = portions.filter((portion) => stateOf(portion) === 'off');
+  // Called off while another tablet divided it, and again with the rest that was left there.
+  const twice = off.flatMap((portion) => {
+    const rest = off.find(({ line }) => line.id === relatedId(textOf(portion.line.id), 'sisa'));
+    return rest ? [Math.min(milliOf(portion), milliOf(rest))] : [];
+  });
+  const all = sumOf(portions.filter((portion) => stateOf(portion) !== 'moved'));
+  return twice.reduce((left, quantity) => left - quantity, all);
 }
 
 /** Whether all that was moved from these lines has arrived here, too. */
 export function isComplete(portions: readonly Portion[]): boolean {
   // Where the dish was first ordered tells how much there was of it.
   if (!portions.some(({ line }) => isFirstOfFamily(textOf(line.id)))) return false;
-  const sumOf = (rows: readonly Portion[]) =>
-    rows.reduce((sum, { line }) => sum + toMilli(Number(line.quantity)), 0);
   const found = new Set<Portion>();
   let lacking = 0;
   for (const portion of portions) {
@@ -55,7 +61,7 @@ export function isComplete(portions: readonly Portion[]): boolean {
     for (const one of [...rest, ...taken]) found.add(one);
     // Some of what was taken along may have been called off there since.
     if (taken.length > 0) continue;
-    lacking += Math.max(0, toMilli(Number(portion.line.quantity)) - sumOf(rest));
+    lacking += Math.max(0, milliOf(portion) - sumOf(rest));
   }
   // The server may have moved them on to a bill of their own, when the one that they had joined was paid without them.
   const movedOn = portions.filter(
@@ -65,6 +71,19 @@ export function isComplete(portions: readonly Portion[]): boolean {
       ['open', 'paid'].includes(stateOf(portion)),
   );
   return lacking <= sumOf(movedOn);
+}
+
+/** Where some are still on their way, the line that has gone tells how many there were. */
+export function countMoved(portions: readonly Portion[]): number | null {
+  const first = portions.find(({ line }) => isFirstOfFamily(textOf(line.id)));
+  if (!first || stateOf(first) !== 'moved' || isTwin(first.line)) return null;
+  // Of what was called off in part, nobody could say whether that was before.
+  const isPart = ({ line: { id, order_id } }: Portion) =>
+    portions.some((from) =>
+      ['sisa', textOf(order_id)].some((place) => relatedId(textOf(from.line.id), place) === id),
+    );
+  if (portions.some((portion) => stateOf(portion) === 'off' && !isPart(portion))) return null;
+  return Math.max(milliOf(first), countPortions(portions));
 }
 
 /**

@@ -8,7 +8,7 @@ import type { PulledTables } from '@/sync/pull/statement';
 import { isSettled, isUnpaid } from './bill-copy';
 import { readLeftOutDishes, reasonsOf, type LeftOutDishes } from './left-out-dishes';
 import { wasSeen } from './line-reasons';
-import { countPortions, isComplete, stateOf, type Portion } from './portions';
+import { countMoved, countPortions, isComplete, stateOf, type Portion } from './portions';
 
 /** What an answer of the server says of orders that people may be changing here. */
 export interface PulledBills {
@@ -82,13 +82,14 @@ async function findLeftOut(
   return Object.fromEntries(Object.entries(reasons).filter(([id]) => places.has(id) && !paid.has(id)));
 }
 
-/** By the dish, in thousandths, where all of its portions are here. */
+/** By the dish, in thousandths, as far as what is here tells. */
 export function countOrdered(portions: readonly Portion[]): Map<string, number> {
   const families = groupBy(portions, ({ line }) => familyOf(textOf(line.id)));
   return new Map(
-    [...families]
-      .filter(([, rows]) => isComplete(rows))
-      .map(([family, rows]) => [family, countPortions(rows)]),
+    [...families].flatMap(([family, rows]) => {
+      const ordered = isComplete(rows) ? countPortions(rows) : countMoved(rows);
+      return ordered === null ? [] : [[family, ordered]];
+    }),
   );
 }
 

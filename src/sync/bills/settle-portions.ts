@@ -27,9 +27,11 @@ export function settlePortions(
     now.lines.map((line) => ({ line, order: now.order })),
   );
   const ofFamily = groupBy([...elsewhere, ...inChange], ({ line }) => familyOf(textOf(line.id)));
+  const goneOf = groupBy(goneDishes(changes), ({ line }) => familyOf(textOf(line.id)));
   const troubles: BillTrouble[] = [];
   for (const [family, known] of ordered) {
     const rows = ofFamily.get(family) ?? [];
+    const gone = goneOf.get(family) ?? [];
     const paidAgain = rows.filter((row) => stateOf(row) === 'paid' && textOf(row.line.id) in leftOut);
     const calledOff = calledOffBeforePaid(changes, family);
     const { kept, overpaid, missing } = allotPortions(
@@ -42,7 +44,8 @@ export function settlePortions(
       const quantity = kept.get(textOf(portion.line.id));
       if (quantity !== undefined) keep(portion, quantity, changes, facts, reason);
     }
-    for (const [id, progress] of progressElsewhere(rows)) {
+    const settled = rows.map((row) => asItIsNow(row, changes));
+    for (const [id, progress] of progressElsewhere([...settled, ...gone.map(asMoved)])) {
       changeLine(
         rows.find(({ line }) => line.id === id)!,
         progress,
@@ -52,7 +55,7 @@ export function settlePortions(
     }
     const paid = rows.find((row) => stateOf(row) === 'paid');
     if (overpaid > 0 && paid) troubles.push({ kind: 'overpaid', ...paid, quantity: overpaid });
-    const lost = missing > 0 && lostPortion(changes, family);
+    const lost = missing > 0 && gone.find(({ order }) => isSettled(changes.get(textOf(order.id))!.now.order));
     // A present that was earned together isn't missed.
     if (lost && !lost.line.added_by_promo && !bringBack(lost, missing, rows, changes, local)) {
       troubles.push({ kind: 'missing', ...lost, quantity: missing });
@@ -60,6 +63,27 @@ export function settlePortions(
   }
   return troubles;
 }
+
+function asItIsNow(portion: Portion, changes: ReadonlyMap<string, BillChange>): Portion {
+  const now = changes.get(textOf(portion.order.id))?.now;
+  const line = now?.lines.find(({ id }) => id === portion.line.id);
+  return now && line ? { line, order: now.order } : portion;
+}
+
+/** What stood on a bill that has come without it. */
+function goneDishes(changes: ReadonlyMap<string, BillChange>): Portion[] {
+  return [...changes.values()].flatMap(({ before, now }) => {
+    const left = new Set(now.lines.map(({ id }) => id));
+    return before.lines
+      .filter((line) => !isCalledOff(line) && !left.has(line.id))
+      .map((line) => ({ line, order: before.order }));
+  });
+}
+
+const asMoved = ({ line, order }: Portion): Portion => ({
+  line: { ...line, cancelled: 1, cancel_reason: ALASAN_SUDAH_PINDAH },
+  order,
+});
 
 /** What was called off here of dishes that have been paid elsewhere all the same, or moved by whoever took the money. */
 function calledOffBeforePaid(changes: ReadonlyMap<string, BillChange>, family: string): Portion[] {
@@ -75,19 +99,6 @@ function calledOffBeforePaid(changes: ReadonlyMap<string, BillChange>, family: s
           !off.has(portion.line.id),
       );
   });
-}
-
-/** What stood on a bill that was paid elsewhere without it. */
-function lostPortion(changes: ReadonlyMap<string, BillChange>, family: string): Portion | undefined {
-  for (const { before, now } of changes.values()) {
-    if (!isSettled(now.order)) continue;
-    const left = new Set(now.lines.map(({ id }) => id));
-    const line = before.lines.find(
-      ({ id, cancelled }) => familyOf(textOf(id)) === family && !cancelled && !left.has(id),
-    );
-    if (line) return { line, order: before.order };
-  }
-  return undefined;
 }
 
 /**

@@ -71,23 +71,27 @@ export function dropDoubledDiscounts(changes: Map<string, BillChange>, { local }
     known.flatMap(({ change, families }) => (isSettled(change.now.order) ? families : [])),
   );
   for (const { id, change, families: own } of known) {
-    const { order, lines, discounts } = change.now;
+    const { order, discounts } = change.now;
     if (own.length === 0 || !isUnpaid(order)) continue;
-    const wentTo = known.filter(
+    // Where its dishes have gone to two bills, all tablets choose alike.
+    const others = known.filter(
       (other) =>
         other.id !== id &&
-        lines.some(
-          (line) =>
-            isMoved(line) &&
-            textOf(line.cancel_reason).endsWith(` ${textOf(other.change.now.order.local_order_number)}`),
-        ),
+        (haveGone(change, other.change) ||
+          (isUnpaid(other.change.now.order) && other.id < id && !haveGone(other.change, change))),
     );
-    const gone = new Set([...paid, ...wentTo.flatMap(({ families }) => families)]);
+    const gone = new Set([...paid, ...others.flatMap(({ families }) => families)]);
     const left = discounts.filter((row) => !isWhole(row) || !gone.has(familyOf(textOf(row.id))));
     if (left.length < discounts.length) {
       changes.set(id, { ...change, now: { ...change.now, discounts: left } });
     }
   }
+}
+
+/** Whether dishes of the first bill stand on the other. */
+function haveGone({ now: { lines } }: BillChange, { now: { order } }: BillChange): boolean {
+  const place = ` ${textOf(order.local_order_number)}`;
+  return lines.some((line) => isMoved(line) && textOf(line.cancel_reason).endsWith(place));
 }
 
 const isWhole = ({ order_item_id }: PulledRow) => !order_item_id;

@@ -74,9 +74,11 @@ test.each<[string, here: BillCopy, there: BillCopy, before: PulledRow[], amounts
 test.each([
   ['paid', {}],
   ['open', moved],
+  ['open with a part of the dishes', {}],
 ])(
   'a discount that went along to another bill isn’t given twice, when the first one is %s',
-  (status, dish) => {
+  (which, dish) => {
+    const [status = ''] = which.split(' ');
     const order = (id: string, state: string) => ({ id, status: state, local_order_number: `K1-${id}` });
     const first = copy([given(GIVEN)], dish, order('1', status));
     const second = copy([given(relatedId(GIVEN, 'nota'))], {}, order('2', 'open'));

@@ -64,7 +64,16 @@ export class Book {
       (sum, line) => sum + this.dishes.get(line.menu_item_id)!.price * line.quantity,
       0,
     );
-    if (worth > money) this.discounts = [];
+    if (worth > money) this.discounts = this.isLongStory ? this.#discountsWithout(worth - money) : [];
+  }
+
+  #discountsWithout(amount: number): Discount[] {
+    let left = amount;
+    return this.discounts.filter((one) => {
+      if (one.amount > left) return true;
+      left -= one.amount;
+      return false;
+    });
   }
 
   /** Portions that somebody has yet to pay. */

@@ -26,12 +26,9 @@ const LISTED = `(SELECT ${COLUMNS.map((column, at) => `json_extract(value, '$[${
   FROM json_each(?1))`;
 const isNew = (...ids: string[]) => `NOT EXISTS (SELECT 1 FROM stock_mutations WHERE id IN (${ids.join()}))`;
 
-/** The figure has come with an earlier part of the same list, and knew of what this part tells. */
-const IS_IN_FIGURE = `EXISTS (SELECT 1 FROM outlet_stocks AS stok WHERE stok.material_id = gerak.material_id
-  AND stok.outlet_id = gerak.outlet_id AND stok.synced_at >= ?2`;
-
 /**
- * What was moved elsewhere before this tablet counted, and is told only now. And what was moved here before another one
+ * What was moved elsewhere before this tablet counted, and is told only now, unless the figure that was counted against
+ * came with an earlier part of the same list, and knew of it. And what was moved here before another one
  * counted, and is still to be sent, unless somebody has counted here since.
  */
 const LATE = `(SELECT gerak.id, lawan_id, gerak.material_id, quantity, hitungan.outlet_id, hitungan.pada, hitungan.oleh
@@ -39,7 +36,8 @@ const LATE = `(SELECT gerak.id, lawan_id, gerak.material_id, quantity, hitungan.
     AND hitungan.outlet_id = COALESCE(gerak.outlet_id, hitungan.outlet_id)
   WHERE gerak.pada IS NULL AND lawan_id <> '' AND (gerak.created_at, gerak.id) < (hitungan.pada, hitungan.id) AND ${isNew('gerak.id', 'lawan_id')}
     AND gerak.created_at > strftime('%Y-%m-%dT%H:%M:%fZ', hitungan.pada, '-${CLOCKS_DIFFER_DAYS} days')
-    AND NOT ${IS_IN_FIGURE} AND stok.synced_at < hitungan.pada)
+    AND NOT EXISTS (SELECT 1 FROM outlet_stocks AS stok WHERE stok.material_id = gerak.material_id
+      AND stok.outlet_id = hitungan.outlet_id AND stok.synced_at >= ?2 AND stok.synced_at < hitungan.pada)
   UNION ALL SELECT id, lawan_id, material_id, quantity, outlet_id, pada, oleh FROM ${LISTED} AS gerak
   WHERE pada IS NOT NULL AND lawan_id <> '' AND ${isNew('lawan_id')} AND NOT EXISTS (SELECT 1 FROM hitungan_stok AS sini
     WHERE sini.material_id = gerak.material_id AND sini.outlet_id = gerak.outlet_id AND sini.pada >= gerak.pada))`;
@@ -49,8 +47,7 @@ const JUST_AFTER = "strftime('%Y-%m-%dT%H:%M:%fZ', pada, '+0.001 seconds')";
 
 /** As long as anything was moved here and not sent, the server's figure stays out: then, this alone changes it. */
 const NEWS = `(SELECT * FROM ${LISTED} AS gerak
-  WHERE pada IS NULL AND ${isNew('gerak.id')} AND ${unsentMove('gerak.material_id')}
-    AND NOT ${IS_IN_FIGURE}))`;
+  WHERE pada IS NULL AND ${isNew('gerak.id')} AND ${unsentMove('gerak.material_id')})`;
 
 /**
  * Goods that were moved before a count on another tablet, which couldn't know of them: the count had them in it, so each

@@ -5,6 +5,7 @@ import type { PulledRow } from '@/sync/pull/statement';
 import type { BillsHere } from './bill-change';
 import { factsOf, isCalledOff, type BillCopy } from './bill-copy';
 import { joinBill } from './join-bill';
+import { ALASAN_SUDAH_PINDAH } from './line-reasons';
 import { allotPortions } from './portions';
 import { countOrdered } from './pulled-bills';
 import { settlePortions } from './settle-portions';
@@ -191,6 +192,16 @@ test.each([
     { line: dish(relatedId(RICE, 'nota-2'), { quantity: 1, order_id: 'nota-2' }), order },
   ].filter(({ line }) => !line.order_id || line.order_id === at);
   expect([...countOrdered(portions).values()]).toEqual(known);
+});
+
+test('who knows of a dish only that it stands elsewhere claims nothing of how many there are', () => {
+  const order = { status: 'open' };
+  const twin = { cancelled: 1, cancel_reason: ALASAN_SUDAH_PINDAH, order_id: 'nota-2' };
+  const portions = [
+    { line: dish(RICE, moved), order },
+    { line: dish(relatedId(RICE, 'nota-2'), twin), order },
+  ];
+  expect(countOrdered(portions).size).toBe(0);
 });
 
 test('what one calls off while another divides it is called off once, and the part that has left stays due', () => {

@@ -88,7 +88,7 @@ export function countOrdered(portions: readonly Portion[]): Map<string, number> 
   return new Map(
     [...families].flatMap(([family, rows]) => {
       const ordered = isComplete(rows) ? countPortions(rows) : countMoved(rows);
-      return ordered === null ? [] : [[family, ordered]];
+      return ordered ? [[family, ordered]] : [];
     }),
   );
 }

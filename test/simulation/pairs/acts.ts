@@ -210,11 +210,7 @@ async function callOff(hand: Hand): Promise<void> {
     approvedBy: app.approvalBy(counter.owner),
     reason: 'Salah pesan',
   });
-  for (const line of lines) {
-    book.callOff(line);
-    // What was made of it has gone, too.
-    book.dishes.get(line.dish)!.made = 0;
-  }
+  for (const line of lines) book.callOff(line);
 }
 
 async function cook(hand: Hand): Promise<void> {
@@ -222,8 +218,7 @@ async function cook(hand: Hand): Promise<void> {
   const line = lines[hand.random(lines.length || 1)];
   if (!line) throw new Error('Nothing to cook.');
   await hand.tablet.app.markItemsMade(line.id, 1, false);
-  // Where both mark one, they may mean the same.
-  hand.book.dishes.get(line.dish)!.made = 1;
+  hand.book.make(line);
 }
 
 /** The guests' phone talks to the server, whatever the tablets do. */

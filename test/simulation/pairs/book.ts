@@ -43,7 +43,7 @@ export class Book {
     this.dishes.set(menu_item_id, { name, price, ordered: 0, calledOff: 0, paid: 0, made: 0 });
   }
 
-  add(what: 'ordered' | 'calledOff' | 'paid' | 'made', dish: string, portions: number): void {
+  add(what: 'ordered' | 'calledOff' | 'paid', dish: string, portions: number): void {
     this.dishes.get(dish)![what] += portions;
   }
 
@@ -54,6 +54,14 @@ export class Book {
     line.off = Math.min(line.most, off + portions);
     this.#calledOff.set(id, line);
     this.add('calledOff', dish, line.off - off);
+    // What was made of it has gone, too.
+    if (line.off === line.most) this.dishes.get(dish)!.made = 0;
+  }
+
+  /** Where both make a portion, they may mean the same; of what is called off already, it goes to nobody. */
+  make({ id, dish }: Pick<SeenLine, 'id' | 'dish'>): void {
+    const line = this.#calledOff.get(id);
+    if (!line || line.off < line.most) this.dishes.get(dish)!.made = 1;
   }
 
   take(money: number, lines: readonly { menu_item_id: string; quantity: number }[]): void {

@@ -132,6 +132,8 @@ function linesThatMoved(portions: readonly Portion[]): Set<string> {
 export function progressElsewhere(portions: readonly Portion[]): Map<string, PulledRow> {
   const changes = new Map<string, PulledRow>();
   const moved = portions.filter((portion) => stateOf(portion) === 'moved').map(({ line }) => line);
+  // What was made and called off isn't there for anybody else.
+  const off = portions.filter((portion) => stateOf(portion) === 'off').map(({ line }) => line);
   const rank = (portion: Portion) => `${stateOf(portion)}${textOf(portion.line.id)}`;
   const live = portions
     .filter((portion) => ['open', 'paid'].includes(stateOf(portion)))
@@ -142,7 +144,8 @@ export function progressElsewhere(portions: readonly Portion[]): Map<string, Pul
     ['jumlah_diantar', 'served'],
   ] as const) {
     const reached = (line: PulledRow) => reachedPortions(line, column, status);
-    let lacking = Math.max(0, ...moved.map(reached)) - live.reduce((sum, line) => sum + reached(line), 0);
+    const known = [...live, ...off].reduce((sum, line) => sum + reached(line), 0);
+    let lacking = Math.max(0, ...moved.map(reached)) - known;
     for (const line of live) {
       const quantity = Number(line.quantity);
       const more = Math.min(lacking, quantity - reached(line));

@@ -45,7 +45,9 @@ export function settlePortions(
       if (quantity !== undefined) keep(portion, quantity, changes, facts, reason);
     }
     const settled = rows.map((row) => asItIsNow(row, changes));
-    for (const [id, progress] of progressElsewhere([...settled, ...gone.map(asMoved)])) {
+    // What isn't in its place yet may be what was made.
+    const made = missing > 0 ? [] : progressElsewhere([...settled, ...gone.map(asMoved)]);
+    for (const [id, progress] of made) {
       changeLine(
         rows.find(({ line }) => line.id === id)!,
         progress,

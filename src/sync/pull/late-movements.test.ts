@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import * as background from '@/db/background';
 import { execute, query, run, runBatch } from '@/db/database';
+import { insertRow } from '@/db/statements';
+import { derivedId } from '@/lib/derived-id';
 import { postStockOpname } from '@/services/stock/opname';
 import { stockMovementStatements } from '@/services/stock/stock-movement';
 import { sinkronSedangBerjalan, syncNow } from '@/sync/sync.service';
@@ -184,3 +186,30 @@ test('goods whose figure was counted before they came themselves are counted onc
   for (let time = 0; time < 3; time += 1) await syncNow(true);
   expect(await query('SELECT quantity FROM outlet_stocks')).toEqual([{ quantity: 280 }]);
 });
+
+test.each(['elsewhere', 'here'])(
+  'goods that two counts have missed, and were moved %s, are taken back once',
+  async (where) => {
+    const { outlet, owner: userId } = counter;
+    const { records } = server.business.sync;
+    const at = (minutes: number) => new Date(Date.now() + minutes * MINUTE_MS).toISOString();
+    const place = { material_id: 'kopi', outlet_id: outlet.id, created_by: userId };
+    const count = { ...place, type: 'opname', reference_type: 'opname' };
+    records.store('outlet_stocks', { ...place, id: 'stok', quantity: 500 });
+    await syncNow(true);
+    const sold = { ...place, id: 'jual', type: 'order_deduct', quantity: -30, created_at: at(-60) } as const;
+    const takesBack = { ...place, id: derivedId('jual', 'terhitung'), type: 'opname', quantity: 30 } as const;
+    const back = { ...takesBack, reference_type: 'gerak_susulan', reference_id: 'jual', created_at: at(-50) };
+    if (where === 'elsewhere') {
+      const items = [{ materialId: 'kopi', qtySistem: 500, qtyFisik: 400 }];
+      await postStockOpname({ sesiId: 'hitungan', userId, items });
+      for (const move of [sold, back]) records.store('stock_mutations', move);
+    } else {
+      await runBatch([sold, back].map((move) => insertRow('stock_mutations', move)));
+      await run('UPDATE outlet_stocks SET is_dirty = 1');
+      records.store('stock_mutations', { ...count, id: 'hitung', quantity: -100, created_at: at(-10) });
+    }
+    for (let time = 0; time < 3; time += 1) await syncNow(true);
+    expect(await query('SELECT quantity FROM outlet_stocks')).toEqual([{ quantity: 400 }]);
+  },
+);

@@ -5,6 +5,7 @@ import { derivedId } from '@/lib/derived-id';
 import { textOf } from '@/lib/parse-object';
 import { nowIso } from '@/lib/time';
 import { CLOCKS_DIFFER_DAYS, STOCK_DECIMALS } from '@/services/stock/stock-movement';
+import { findExistingIds } from './existing';
 import { pendingRowUnit } from './pending-texts';
 import type { PulledRow } from './statement';
 import { IS_LEAVING, unsentMove } from './stock';
@@ -16,6 +17,9 @@ const LIST_BEGAN_KEY = 'tarikan_mulai_pada';
 
 /** Belongs to the first part of a long list, with which the figures come. */
 export const listBeganStatement = (at: string) => settingUpsertStatement(LIST_BEGAN_KEY, at);
+
+/** What a movement refers to that takes back another one. */
+const TAKEN_BACK = 'gerak_susulan';
 
 /**
  * Each with the id of the movement that takes it back, unless that has come, too: another tablet has noticed it first, or
@@ -61,9 +65,10 @@ export async function lateMovementStatements(
   const known = new Set(moves.map(({ id }) => id));
   // What the server has already, though its answer was lost, comes along: there, who has counted sees to it.
   const unsent = (await movedBeforeCounts(moves)).filter(({ id }) => !known.has(id));
+  const isMadeUpFor = await madeUpForAmong(moves, unsent);
   const rows = [...(await thatMayMatter(moves)), ...unsent].map((move): PulledRow => {
     const lawan_id = derivedId(textOf(move.id), 'terhitung');
-    return known.has(lawan_id) ? move : { ...move, lawan_id };
+    return known.has(lawan_id) || isMadeUpFor(move) ? move : { ...move, lawan_id };
   });
   if (rows.length === 0) return [];
   const since = (isRestOfList && (await readSetting(LIST_BEGAN_KEY, query))) || NEVER;
@@ -82,7 +87,7 @@ export async function lateMovementStatements(
           (id, outlet_id, material_id, type, quantity, notes, reference_id, reference_type, created_at, created_by,
             is_dirty)
         SELECT lawan_id, outlet_id, material_id, 'opname', -quantity, 'Sudah ikut terhitung saat stok opname', id,
-          'gerak_susulan', ${JUST_AFTER}, oleh, 1
+          '${TAKEN_BACK}', ${JUST_AFTER}, oleh, 1
         FROM ${LATE}`,
       values,
     },
@@ -92,6 +97,24 @@ export async function lateMovementStatements(
       [JSON.stringify([...new Set(rows.map(({ material_id }) => material_id))])],
     ),
   ];
+}
+
+/** Who has counted without a movement and without what takes it back has missed nothing. */
+async function madeUpForAmong(
+  moves: readonly PulledRow[],
+  unsent: readonly PulledRow[],
+): Promise<(move: PulledRow) => boolean> {
+  const isTakingBack = ({ reference_type }: PulledRow) => reference_type === TAKEN_BACK;
+  const taken = moves.filter(isTakingBack).map(({ reference_id }) => textOf(reference_id));
+  const here = await findExistingIds('stock_mutations', taken);
+  const missed = new Map(
+    [...moves.filter(({ id }) => !here.has(textOf(id))), ...unsent].map((move) => [move.id, move]),
+  );
+  const isMadeUpFor = (move: PulledRow): boolean => {
+    const other = isTakingBack(move) && missed.get(move.reference_id);
+    return Boolean(other) && !isMadeUpFor(other as PulledRow);
+  };
+  return isMadeUpFor;
 }
 
 /** Without the years of a first pull. Somebody may be counting at this very moment. */

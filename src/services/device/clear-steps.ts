@@ -52,7 +52,7 @@ export function outletClearSteps(isOwnOutlet: boolean): ClearStep[] {
   const outlet = isOwnOutlet ? '(outlet_id = ?1 OR outlet_id IS NULL)' : 'outlet_id = ?1';
   return CLEARED_TABLES.map((table) => ({
     table,
-    where: rowsOfOutlet(table, outlet),
+    where: [rowsOfOutlet(table, outlet), ...(isOwnOutlet ? aheadOfParent(table) : [])].join(' OR '),
     isSent: factsOf(table).sent !== undefined,
   }));
 }
@@ -65,4 +65,11 @@ function rowsOfOutlet(table: TableName, outlet: string): string {
     ...(parent ? [`${column} IN (SELECT id FROM ${parent} WHERE ${rowsOfOutlet(parent, outlet)})`] : []),
   ];
   return ways.join(' OR ');
+}
+
+/** Points may come from the server before their order. It only sends what belongs to the tablet's own outlet. */
+function aheadOfParent(table: TableName): string[] {
+  const { partOf: [column] = [], refers = {}, needs = [] } = factsOf(table);
+  if (!column || !(column in refers) || needs.includes(column)) return [];
+  return [`${column} IS NULL AND id IN (SELECT baris FROM tarikan_tertunda WHERE tabel = '${table}')`];
 }

@@ -139,6 +139,21 @@ test('what the server clears waits in quarantine, whole orders together, when no
   });
 });
 
+test('points that came ahead of their order go with it, and those that the owner gave stay', async () => {
+  const member = { name: 'Rina', phone: '081', joined_at: 'x', total_points: 250 };
+  const points = { member_id: 'm', created_at: 'x' };
+  const waiting = { pernyataan: '[]', pertama: 'x', terakhir: 'x', gagal: 0, pesan: '' };
+  await runBatch([
+    insertRow('loyalty_members', { id: 'm', outlet_id: outletId, ...member }),
+    insertRow('loyalty_point_logs', { ...points, id: 'beli', points_delta: 150, reason: 'purchase' }),
+    insertRow('loyalty_point_logs', { ...points, id: 'hadiah', points_delta: 100, reason: 'adjustment' }),
+    insertRow('tarikan_tertunda', { ...waiting, unit: 'u', tabel: 'loyalty_point_logs', baris: 'beli' }),
+  ]);
+  await byServer();
+  expect(await query('SELECT id FROM loyalty_point_logs')).toEqual([{ id: 'hadiah' }]);
+  expect(await query('SELECT total_points FROM loyalty_members')).toEqual([{ total_points: 100 }]);
+});
+
 test('a clearing that breaks off changes nothing, so that the next pull orders it again', async () => {
   await sell();
   const before = await countOutletRows(outletId);

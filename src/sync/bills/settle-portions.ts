@@ -13,7 +13,7 @@ import type { PulledBills } from './pulled-bills';
 import { type BillsHere, type BillChange, changeLine, unchanged } from './bill-change';
 
 /** Two tablets that remember different orders would contradict each other without end. */
-const MOST_REPEATS = 4;
+const MOST_REPEATS = 3;
 
 /** Sees to it that each portion is in one place, and tells where that can't be. */
 export function settlePortions(

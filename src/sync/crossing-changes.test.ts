@@ -696,6 +696,19 @@ test('what another tablet has changed of a guest stays, though the server couldn
   expect(records.find('customers', id)?.data).toMatchObject({ address: 'Jl. Melati', phone: '0812' });
 });
 
+test('what another tablet has changed of a new guest stays, though nobody here heard that the guest had arrived', async () => {
+  const { records } = server.business.sync;
+  const { owner: userId, outlet } = counter;
+  const guest = { outletId: outlet.id, userId };
+  const id = await saveCustomer({ ...guest, id: null, name: 'Budi' });
+  void server.disturb('/api/v1/mobile/sync/push', 'answer lost');
+  await syncNow(true);
+  records.change('customers', id, { address: 'Jl. Melati' });
+  await saveCustomer({ ...guest, id, phone: '0812' });
+  await sync(2);
+  expect(records.find('customers', id)?.data).toMatchObject({ address: 'Jl. Melati', phone: '0812' });
+});
+
 test('what another tablet has changed of a guest stays, though a long list had broken off before it', async () => {
   const { sync: state } = server.business;
   const { owner: userId, outlet } = counter;

@@ -1,4 +1,4 @@
-import { getFirst, query, tellTogether } from '@/db/background';
+import { getFirst, query, runBatch, tellTogether } from '@/db/background';
 import { readDataEpoch, readPreviousDataEpoch } from '@/db/data-epoch';
 import { BATAS_TOLAK } from '@/db/refused-rows';
 import { messageOf } from '@/lib/message-of';
@@ -7,6 +7,7 @@ import { masihDiJalan } from '@/lib/web/ambil-berbatas';
 import { askServer, serverRefusalText } from '@/services/central/ask-server';
 import { getTokenPerangkat } from '@/services/central/server-connection';
 import { isRegistered } from '@/sync/registration';
+import { leavingRowStatements } from '@/sync/rows/told-rows';
 import { logDirection } from '@/sync/sync-log';
 import { pushIdempotencyKey } from './batch-key';
 import { pendingMoneyHeaders } from './pending-money';
@@ -114,6 +115,7 @@ async function send(outletId: string, records: readonly PushRecord[], epoch: str
   const key = await pushIdempotencyKey(outletId, records);
   await assertSameData(epoch);
   const sentAt = await firstSentAt(key, records);
+  await runBatch(records.flatMap(({ table, data }) => leavingRowStatements(table, data)));
   const answer = await askServer({
     method: 'POST',
     path: '/api/v1/mobile/sync/push',

@@ -78,6 +78,16 @@ export function rememberRowStatements({ table, id, isi, ubahan }: ToldRow): Batc
   return [forgetRowStatement({ table, id }), insertQuietly('baris_pusat', row)];
 }
 
+/**
+ * Before they leave: an answer that gets lost may still have been accepted, and others may change the row from then on.
+ * What is already kept of a row stays.
+ */
+export function leavingRowStatements(table: string, row: PulledRow): BatchStatement[] {
+  if (!isSharedTable(table)) return [];
+  const isi = JSON.stringify(columnsOf(partsOf(table).flat(), row));
+  return [insertQuietly('baris_pusat', { tabel: table, baris_id: String(row.id), isi })];
+}
+
 /** Only as long as the row stands here as it was sent. */
 export function contentStatement({ table, id, isi }: ToldRow, version: number): BatchStatement {
   return {

@@ -116,6 +116,23 @@ test('of what waits to come in, a restored backup keeps what the server will not
   expect(await query('SELECT unit FROM tarikan_tertunda')).toEqual([{ unit: 'before' }]);
 });
 
+test('what waited to come in when the backup was made, and is no longer told, comes again', async () => {
+  const { records } = server.business.sync;
+  records.store('cash_mutations', { id: 'kas', shift_id: 'belum-ada', type: 'cash_in', amount: 5000 });
+  expect(await syncNow(true)).toMatchObject({ success: true });
+  expect(await query('SELECT baris FROM tarikan_tertunda')).toEqual([{ baris: 'kas' }]);
+  // With it, the cursor has moved on.
+  expect(await syncNow(true)).toMatchObject({ success: true });
+  const restore = await backUp();
+  records.store('shifts', { ...records.rows('shifts')[0], id: 'belum-ada', status: 'closed' });
+  expect(await syncNow(true)).toMatchObject({ success: true });
+  const cash = "SELECT amount FROM cash_mutations WHERE id = 'kas'";
+  expect(await query(cash)).toEqual([{ amount: 5000 }]);
+  await restore();
+  expect(await syncNow(true)).toMatchObject({ success: true });
+  expect(await query(cash)).toEqual([{ amount: 5000 }]);
+});
+
 /** Returns the way back. */
 async function backUp(): Promise<() => Promise<void>> {
   const kept = new Map<string, Row[]>();

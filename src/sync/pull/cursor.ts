@@ -3,6 +3,7 @@ import type { BatchStatement } from '@/db/database';
 import { deleteSettingStatement, readSettings, settingUpsertStatement } from '@/db/settings';
 import { groupBy } from '@/lib/group-by';
 import { nowIso } from '@/lib/time';
+import { hasStaleMarks } from './after-restore';
 import { findExistingIds } from './existing';
 import type { PulledRow } from './statement';
 
@@ -16,6 +17,8 @@ interface Passed {
   nota: string[];
   /** By table, what others have named before it was here: a sale may come before its new member. */
   induk?: Record<string, string[]>;
+  /** Since then, rows wait here to come in. No backup holds them. */
+  tertunda?: true;
 }
 
 /**
@@ -44,7 +47,8 @@ export class PullCursor {
 
   /**
    * Goes back as soon as one of the waiting orders has been settled or a missing row has come, however that came about,
-   * but no further than for that one: another may stay refused for weeks.
+   * but no further than for that one: another may stay refused for weeks. A restored tablet goes back to what waited
+   * when its backup was made.
    */
   static async read(): Promise<PullCursor> {
     const stored = await readSettings([CURSOR_KEY, PASSED_KEY], query);
@@ -54,8 +58,10 @@ export class PullCursor {
     if (passed.length === 0) return new PullCursor(place, []);
     const waiting = new Set(await unsentAmong(passed.flatMap(({ nota }) => nota)));
     const arrived = await existingAmong(passed.flatMap(({ induk }) => Object.entries(induk ?? {})));
+    const isRestored = await hasStaleMarks();
     const settled = passed.findIndex(
-      ({ nota, induk = {} }) =>
+      ({ nota, induk = {}, tertunda }) =>
+        (isRestored && tertunda) ||
         nota.some((id) => !waiting.has(id)) ||
         Object.entries(induk).some(([table, ids]) => ids.some((id) => arrived.has(`${table}:${id}`))),
     );
@@ -101,6 +107,7 @@ export class PullCursor {
     if (typeof next !== 'string' || next === '') return;
     this.place = next;
     if (this.#isHeld) return;
+    await this.#noteWaitingRows();
     this.#reached = next;
     // Whoever has wiped the place while the answer was under way wants everything once more.
     const isUntouched = `COALESCE((SELECT value FROM app_settings WHERE key = '${CURSOR_KEY}'), '') = ?`;
@@ -113,6 +120,14 @@ export class PullCursor {
       },
     ]);
     this.#stored = next;
+  }
+
+  async #noteWaitingRows(): Promise<void> {
+    const isWaiting = (await query('SELECT 1 FROM tarikan_tertunda LIMIT 1')).length > 0;
+    if (!isWaiting) this.#passed = this.#passed.filter(({ tertunda }) => !tertunda);
+    else if (!this.#passed.some(({ tertunda }) => tertunda)) {
+      this.#passed = [...this.#passed, { sejak: this.#reached, nota: [], tertunda: true }];
+    }
   }
 
   #passedStatement(): BatchStatement {

@@ -29,9 +29,9 @@ export function wrongStock(
   return [...byPlace].flatMap(([place, found]) => {
     if (found.some(({ at }) => !at)) return [];
     const last = found.reduce((one, other) => (one.at! > other.at! ? one : other));
-    const since = moves
-      .get(place)!
-      .filter(({ type, created_at }) => type !== 'opname' && textOf(created_at) > last.at!);
+    const since = (moves.get(place) ?? []).filter(
+      ({ type, created_at }) => type !== 'opname' && textOf(created_at) > last.at!,
+    );
     const stock = records
       .rows('outlet_stocks')
       .find(({ outlet_id, material_id }) => placeOf(outlet_id, material_id) === place)!;

@@ -224,3 +224,20 @@ test('the rest of a divided dish that was made here stays made when another tabl
   settlePortions(changes, facts, { ordered: new Map([[familyOf(RICE), 2000]]), leftOut: {} });
   expect(changes.get('nota')!.now.lines).toMatchObject([{ quantity: 2, jumlah_dibuat: 1 }]);
 });
+
+test('a dish that the server has moved to another bill, and only there, stays due', () => {
+  const server = copy({ id: 'nota-2' }, dish(RICE, { order_id: 'nota-2' }));
+  const changes = new Map([['nota-2', { before: copy({ id: 'nota-2' }), server, now: server }]]);
+  const portions = [{ line: dish(RICE), order: { id: 'nota', status: 'open' } }];
+  const facts = { local: new Map(), told: new Map(), portions } as unknown as BillsHere;
+  settlePortions(changes, facts, { ordered: new Map([[familyOf(RICE), 2000]]), leftOut: {} });
+  expect(changes.get('nota-2')!.now.lines).toEqual(server.lines);
+});
+
+test('a tablet that has taken a dish for one that stands elsewhere believes who brings it back', () => {
+  const twin = { cancelled: 1, cancel_reason: ALASAN_SUDAH_PINDAH };
+  const local = copy({}, dish(RICE, twin), dish(TEA));
+  const told = afterSending({ isi: factsOf(BEFORE), ubahan: {} }, factsOf(local), EARLY);
+  const server = copy({ updated_at: LATE }, dish(RICE), dish(TEA));
+  expect(joinBill({ local, server, told, released: new Set() }).lines.some(isCalledOff)).toBe(false);
+});

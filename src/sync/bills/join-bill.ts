@@ -5,7 +5,7 @@ import { nowIso } from '@/lib/time';
 import type { PulledRow } from '@/sync/pull/statement';
 import { CONTENT, ENTRIES, factsOf, isCalledOff, type BillCopy, type BillFacts } from './bill-copy';
 import { withStatus } from './bill-status';
-import { isMoved, reasonOf } from './line-reasons';
+import { isMoved, isTwin, reasonOf } from './line-reasons';
 import { reachedPortions } from './portions';
 import { wholeDiscounts } from './whole-discounts';
 import type { ToldBill } from './told-bills';
@@ -106,14 +106,15 @@ function joinLine(mine: PulledRow, theirs: PulledRow, isDivided: boolean, choose
   return line;
 }
 
-/** Gifts may come back; whatever else was called off or moved stays so. */
+/** Gifts may come back, and what stood elsewhere; whatever else was called off or moved stays so. */
 function cancellationOf(mine: PulledRow, theirs: PulledRow, choose: Choice): PulledRow {
   const off = [theirs, mine].filter(isCalledOff);
   if (off.length === 0) return { cancel_reason: theirs.cancel_reason ?? mine.cancel_reason ?? null };
   const isGift = Boolean(theirs.added_by_promo) && !off.some(isMoved);
-  const [row = theirs] = isGift
-    ? [choose(`${textOf(theirs.id)}.batal`) === 'local' ? mine : theirs]
-    : off.toSorted((one, other) => reasonOf(one) - reasonOf(other));
+  const [row = theirs] =
+    isGift || off.every(isTwin)
+      ? [choose(`${textOf(theirs.id)}.batal`) === 'local' ? mine : theirs]
+      : off.toSorted((one, other) => reasonOf(one) - reasonOf(other));
   const { cancelled, cancel_reason } = row;
   const isNews = isCalledOff(row) && !isCalledOff(theirs);
   return { cancelled, cancel_reason, ...(isNews ? { discount_amount: 0 } : {}) };

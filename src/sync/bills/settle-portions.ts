@@ -26,7 +26,9 @@ export function settlePortions(
   const inChange = [...changes.values()].flatMap(({ now }) =>
     now.lines.map((line) => ({ line, order: now.order })),
   );
-  const ofFamily = groupBy([...elsewhere, ...inChange], ({ line }) => familyOf(textOf(line.id)));
+  // The server may have moved a line to a bill of its own: it stands in one place.
+  const rowsById = new Map([...elsewhere, ...inChange].map((row) => [row.line.id, row]));
+  const ofFamily = groupBy([...rowsById.values()], ({ line }) => familyOf(textOf(line.id)));
   const goneOf = groupBy(goneDishes(changes), ({ line }) => familyOf(textOf(line.id)));
   const troubles: BillTrouble[] = [];
   for (const [family, known] of ordered) {

@@ -16,21 +16,33 @@ export function hasBirthday({ tablet, world }: Cashier, memberId: string): boole
   return world.random(4) === 0 && tablet.database.selectValue(claim, [memberId]) === undefined;
 }
 
+/** Nobody hears of a discount that the server has refused, nor of one whose goods had come back by then. */
+const UNHEARD = `SELECT 1 FROM refunds WHERE order_id = ?1
+  UNION ALL SELECT 1 FROM loyalty_birthday_claims JOIN tolakan_baris ON baris_id = loyalty_birthday_claims.id
+  WHERE order_id = ?1 AND gagal >= 3`;
+
 /** Two tablets gave the same member a birthday discount, and one of them hasn't told anybody. */
 export function untoldBirthdays(
   { sync: { records } }: Business,
   { cashier, tablet: { database } }: Counters,
   all: readonly Counters[],
 ): string[] {
-  const isPaid = ({ orderId }: BirthdaySale) => records.find('orders', orderId)?.data.status === 'paid';
-  const given = all.flatMap((counter) => counter.cashier.birthdays).filter(isPaid);
+  const countedAt = (counter: Counters) =>
+    counter.cashier.birthdays.filter(
+      ({ orderId }) =>
+        records.find('orders', orderId)?.data.status === 'paid' &&
+        counter.tablet.database.selectValue(UNHEARD, [orderId]) === undefined,
+    );
+  const given = all.flatMap(countedAt);
   const isTold = ({ orderId }: BirthdaySale) =>
     database.selectValue("SELECT 1 FROM app_settings WHERE key = 'uang_silang:' || ?", [orderId]) === 1;
-  return cashier.birthdays.filter(isPaid).flatMap((own) =>
-    given
-      .filter((other) => other.memberId === own.memberId && other.orderId !== own.orderId)
-      .filter(({ emptied }) => emptied === own.emptied)
-      .filter((other) => !isTold(own) && !isTold(other))
-      .map(({ orderId }) => `${textOf(own.memberId)} had a birthday in ${own.orderId} and ${orderId}`),
-  );
+  return given
+    .filter((own) => cashier.birthdays.includes(own))
+    .flatMap((own) =>
+      given
+        .filter((other) => other.memberId === own.memberId && other.orderId !== own.orderId)
+        .filter(({ emptied }) => emptied === own.emptied)
+        .filter((other) => !isTold(own) && !isTold(other))
+        .map(({ orderId }) => `${textOf(own.memberId)} had a birthday in ${own.orderId} and ${orderId}`),
+    );
 }

@@ -20,13 +20,15 @@ export interface PointFacts {
   /** What the order has brought so far, and what of that was taken back. */
   earned: number;
   reversed: number;
+  /** Another order has had this year's birthday discount. */
+  hasClaimed: boolean;
 }
 
 export async function readPointFacts(
   read: Query,
   { memberId, orderId, outletId }: { memberId: string; orderId: string; outletId: string },
 ): Promise<PointFacts> {
-  const [members, program, tiers, [logged]] = await Promise.all([
+  const [members, program, tiers, [logged], hasClaimed] = await Promise.all([
     read<TieredMember>(
       'SELECT id, total_points, total_spend, visit_count, tier_id FROM loyalty_members WHERE id = ?',
       [memberId],
@@ -39,6 +41,7 @@ export async function readPointFacts(
        FROM loyalty_point_logs WHERE order_id = ?`,
       [orderId],
     ),
+    hasClaimedThisYear(read, memberId, orderId),
   ]);
   return {
     member: members[0] ?? null,
@@ -46,6 +49,7 @@ export async function readPointFacts(
     tiers,
     earned: logged?.earned ?? 0,
     reversed: logged?.reversed ?? 0,
+    hasClaimed,
   };
 }
 
@@ -115,7 +119,15 @@ function tierMove(
   return tierMoveStatements({ ...member, ...standing }, tiers, tierBasisOf(program));
 }
 
+export async function hasClaimedThisYear(read: Query, memberId: string, exceptFor = ''): Promise<boolean> {
+  const claims = await read(
+    'SELECT 1 FROM loyalty_birthday_claims WHERE member_id = ? AND claim_year = ? AND order_id IS NOT ?',
+    [memberId, claimYear(), exceptFor],
+  );
+  return claims.length > 0;
+}
+
 /** Birthday discounts are claimed once in each year of this calendar. */
-export function claimYear(): number {
+function claimYear(): number {
   return Number(todayWib().slice(0, 4));
 }

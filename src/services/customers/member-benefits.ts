@@ -1,4 +1,4 @@
-import { getFirst } from '@/db/database';
+import { query } from '@/db/database';
 import {
   computeLoyaltyDiscount,
   exactLoyaltyDiscount,
@@ -7,7 +7,7 @@ import {
   pointsFor,
 } from '@/lib/people/loyalty-rules';
 import { findMemberByPhoneOrNik, type LoyaltyMemberRow } from './loyalty-members';
-import { claimYear } from './loyalty-points';
+import { hasClaimedThisYear } from './loyalty-points';
 import { getLoyaltyProgram, getLoyaltyTiers, type LoyaltyProgram, type LoyaltyTier } from './loyalty.service';
 
 export interface MemberBenefits {
@@ -47,7 +47,7 @@ export async function lookupMemberBenefits(
   const hasBirthday =
     given !== null &&
     isWithinBirthdayWindow(member.birth_date, given.birthday_window_days) &&
-    !(await hasClaimedThisYear(member.id));
+    !(await hasClaimedThisYear(query, member.id));
   const benefits = withBetterDiscount(
     {
       member,
@@ -83,12 +83,4 @@ export function withBetterDiscount(benefits: MemberBenefits, amount: number): Me
 function isStillActive(member: LoyaltyMemberRow, program: LoyaltyProgram | null): boolean {
   if (!program || !member.last_transaction_at) return true;
   return new Date(member.last_transaction_at) >= inactivityCutoff(program.inactivity_months);
-}
-
-async function hasClaimedThisYear(memberId: string): Promise<boolean> {
-  const claim = await getFirst(
-    'SELECT 1 FROM loyalty_birthday_claims WHERE member_id = ? AND claim_year = ?',
-    [memberId, claimYear()],
-  );
-  return claim !== null;
 }

@@ -36,6 +36,8 @@ vi.mock('@/db/turns', async (original) => {
 });
 
 const cart = useCartStore.getState;
+const bronze = { tier_order: 1, name: 'Perunggu', color: '#94A3B8', min_points: 0 };
+const gifts = { discount_pct: 0, discount_cap: 0, birthday_discount_cap: 0, birthday_window_days: 0 };
 
 test.each([
   ['the buyer', 'budi', '0812'],
@@ -96,8 +98,6 @@ test('a sale keeps all that came with it: the member, the voucher, the tip, the 
   const { outlet, owner, seller: userId, shiftId } = await startSale([2], buyer, 'cashier');
   const program = { programName: 'Teman Kopi', pointsPerRupiah: 0.001, inactivityMonths: 12 };
   await saveLoyaltyProgram(outlet.id, program, owner);
-  const bronze = { tier_order: 1, name: 'Perunggu', color: '#94A3B8', min_points: 0 };
-  const gifts = { discount_pct: 0, discount_cap: 0, birthday_discount_cap: 0, birthday_window_days: 0 };
   await saveLoyaltyTiers(outlet.id, [{ ...bronze, ...gifts, birthday_discount_pct: 5 }], owner);
   const ani = { name: 'Ani', phone: '0811111111', birthDate: todayWib() };
   await createLoyaltyMember(outlet.id, ani, owner);
@@ -304,14 +304,36 @@ test('a member whom the server knows under another id is credited all the same, 
 
 test('a birthday that takes nothing off a sale is kept for another', async () => {
   const { outlet, owner, ...counter } = await startSale([1], {});
-  const tier = { tier_order: 1, name: 'Perunggu', color: '#94A3B8', min_points: 0, discount_pct: 0 };
-  const birthday = { birthday_discount_pct: 5, birthday_discount_cap: 0, birthday_window_days: 0 };
-  await saveLoyaltyTiers(outlet.id, [{ ...tier, ...birthday, discount_cap: 0 }], owner);
+  await saveLoyaltyTiers(outlet.id, [{ ...bronze, ...gifts, birthday_discount_pct: 5 }], owner);
   await createLoyaltyMember(outlet.id, { name: 'Ani', phone: '0811111111', birthDate: todayWib() }, owner);
   const found = () => lookupMemberBenefits(outlet.id, '0811111111', 0);
   cart().setLoyaltyInfo((await found())!);
   await pay({ ...counter, outlet, owner });
   expect(await found()).toMatchObject({ isBirthday: true, member: { visit_count: 1 } });
+});
+
+test('a birthday discount that another tablet has given since the member was looked up is refused', async () => {
+  const counter = await startSale([1], {});
+  const { id: outlet } = counter.outlet;
+  await saveLoyaltyTiers(outlet, [{ ...bronze, ...gifts, birthday_discount_pct: 5 }], counter.owner);
+  await createLoyaltyMember(
+    outlet,
+    { name: 'Ani', phone: '0811111111', birthDate: todayWib() },
+    counter.owner,
+  );
+  const lookUp = async () => {
+    cart().setLoyaltyInfo((await lookupMemberBenefits(outlet, '0811111111', 20_000))!);
+    useCartStore.setState({ memberDiscount: cart().loyaltyDiscountAmount });
+  };
+  await lookUp();
+  await run(`INSERT INTO loyalty_birthday_claims (id, member_id, claim_year, order_id, claimed_at)
+    SELECT 'lain', id, ${todayWib().slice(0, 4)}, 'nota-lain', '' FROM loyalty_members`);
+  await expect(pay(counter)).rejects.toThrow('Diskon ulang tahun member ini sudah dipakai');
+  await lookUp();
+  await pay(counter);
+  expect(await getFirst('SELECT loyalty_discount_amount FROM orders')).toEqual({
+    loyalty_discount_amount: 0,
+  });
 });
 
 test('a payment takes back nothing that another tablet has entered since the bill was opened', async () => {

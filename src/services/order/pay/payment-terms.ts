@@ -17,6 +17,10 @@ import {
 import { assertDeliveryPartnerRules } from '@/services/order/price/sale-rules';
 import type { StoredBill } from '@/services/order/ground/stored-bill';
 
+/** Another tablet may have given it since the member was looked up. */
+const PESAN_ULANG_TAHUN_DIPAKAI =
+  'Diskon ulang tahun member ini sudah dipakai. Lepas membernya, lalu cek lagi supaya diskonnya benar.';
+
 /** What a payment brings, of a new sale and of a saved bill alike. */
 export interface PaymentTerms {
   userId: string;
@@ -102,6 +106,7 @@ export function judgePayment(
   }
   const shiftId = resolvePaymentShift(facts, terms.shiftId, order.outletId);
   assertDpUnchanged(order.deposit, terms.dpLayar);
+  if (terms.loyalty?.isBirthdayClaim && facts.points?.hasClaimed) throw new Error(PESAN_ULANG_TAHUN_DIPAKAI);
   assertDeliveryPartnerRules(facts, {
     ...order,
     partnerId: order.orderType === 'delivery' ? order.partnerId : null,

@@ -11,6 +11,7 @@ import { clearOutletData } from '@/services/device/outlet-clearing';
 import { saveCustomer } from '@/services/customers/customer.service';
 import { cancelDpPreOrder } from '@/services/floor/cancel-pre-order';
 import { forgetNotice, listKeptNotices } from '@/services/kitchen/kept-notices';
+import { markItemsMade } from '@/services/kitchen/kitchen-marks';
 import {
   setReservationStatus,
   updateTableReservation,
@@ -31,7 +32,7 @@ import { createPurchaseOrder } from '@/services/stock/purchases';
 import { relatedId } from '@/lib/derived-id';
 import { formatRupiah } from '@/lib/money/money';
 import { newId } from '@/lib/uuid';
-import { todayWib } from '@/lib/time';
+import { nowIso, todayWib } from '@/lib/time';
 import { approvalBy } from '#test/accounts';
 import { openConnectedTablet } from '#test/central-server/connected';
 import type { CentralServer } from '#test/central-server/server';
@@ -518,7 +519,7 @@ test('a dish that was called off here, and paid on another bill to which the ser
     struk_kode: 'lain',
     shift_id: counter.shiftId,
   });
-  records.change('order_items', 'teh', { order_id: 'baru' });
+  records.change('order_items', 'teh', { order_id: 'baru', status: 'pending', jumlah_dibuat: 0 });
   await sync();
   const [notice, ...others] = await listKeptNotices();
   expect([notice!.judul, others]).toEqual(['Dibayar terlalu banyak', []]);
@@ -600,6 +601,51 @@ test('a discount that was saved anew here stays, however often the bill comes be
   }
   await sync(2);
   expect(records.rows('order_discounts')).toMatchObject([{ amount: 500 }]);
+});
+
+test('a discount that was saved anew here is the server’s own again once its bill was called off elsewhere', async () => {
+  const { records } = server.business.sync;
+  storeBill();
+  const discount = { type: 'discount_order', value_type: 'nominal', value: 500, amount: 500 };
+  records.store('order_discounts', { id: newId(), order_id: 'nota', ...discount });
+  await sync();
+  const { items, orderDiscount, potonganDimuat } = await resumeOrderToCart('nota');
+  const totals = calculateOrderTotals(items, counter.outlet, [orderDiscount!]);
+  await updateOpenOrder('nota', items, totals, orderDiscount, { userId: counter.owner, potonganDimuat });
+  records.change('orders', 'nota', { status: 'cancelled', void_reason: 'Salah pesan' });
+  await sync(2);
+  const [{ id }] = records.rows('order_discounts') as [{ id: string }];
+  expect(await query('SELECT id FROM order_discounts')).toEqual([{ id }]);
+});
+
+test('a dish that was made here stays made, though the server moves it before it has heard of that', async () => {
+  const { records } = server.business.sync;
+  storeBill();
+  await sync();
+  await markItemsMade('teh', 1, false);
+  records.change('orders', 'nota', { notes: 'Cepat', updated_at: nowIso() });
+  await pullFromServer(counter.outlet.id);
+  const open = { id: 'baru', status: 'open', local_order_number: 'P-2' };
+  records.change('orders', 'nota', { status: 'paid' });
+  records.store('orders', { ...records.find('orders', 'nota')!.data, ...open });
+  records.change('order_items', 'teh', { order_id: 'baru', status: 'pending', jumlah_dibuat: 0 });
+  await sync(2);
+  const made = { order_id: 'baru', status: 'ready' };
+  expect(await query('SELECT order_id, status FROM order_items')).toEqual([made]);
+  expect(records.rows('order_items')).toMatchObject([made]);
+});
+
+test('what a tablet has only put together is no later wish than what people have changed', async () => {
+  const { records } = server.business.sync;
+  storeBill();
+  await sync();
+  await run("UPDATE orders SET notes = 'Pedas', is_dirty = 1");
+  const changedAt = nowIso();
+  records.change('orders', 'nota', { customer_name: 'Budi', updated_at: changedAt });
+  await pullFromServer(counter.outlet.id);
+  await sync();
+  const updated_at = new Date(Date.parse(changedAt) + 1).toISOString();
+  expect(records.rows('orders')).toMatchObject([{ notes: 'Pedas', customer_name: 'Budi', updated_at }]);
 });
 
 test('a changed bill whose copy from the server can’t be stored is sent once, and stands on the list until it fits', async () => {

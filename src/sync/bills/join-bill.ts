@@ -7,8 +7,8 @@ import { CONTENT, ENTRIES, factsOf, isCalledOff, type BillCopy, type BillFacts }
 import { withStatus } from './bill-status';
 import { isMoved, isTwin, reasonOf } from './line-reasons';
 import { reachedPortions } from './portions';
-import { wholeDiscounts } from './whole-discounts';
-import type { ToldBill } from './told-bills';
+import { isByHand, wholeDiscounts } from './whole-discounts';
+import { MOST_REPEATS, type ToldBill } from './told-bills';
 
 type Side = 'local' | 'server';
 /** Whose version of one fact holds. */
@@ -53,6 +53,8 @@ const sinceTaken = (takenAt: string, { order }: BillCopy) =>
 /** Whether this tablet has changed the fact, and the server's copy doesn't know it. */
 function choiceBetween({ local, server, told }: BillVersions): Choice {
   const [here, there] = [factsOf(local), factsOf(server)];
+  // What was given by hand, the server keeps by itself.
+  const isKept = local.discounts.some((row) => !row.order_item_id && isByHand(row));
   const isLater = textOf(local.order.updated_at) > textOf(server.order.updated_at);
   return (fact) => {
     const [mine, theirs] = [valueIn(here, fact), valueIn(there, fact)];
@@ -61,7 +63,10 @@ function choiceBetween({ local, server, told }: BillVersions): Choice {
     const before = valueIn(told.isi, fact);
     if (mine === before) {
       const own = told.ubahan[fact];
-      const isOlder = own?.sebelum.includes(theirs) && sinceTaken(own.pada, server) < RUN_MS;
+      const run = fact === 'diskon' && isKept ? 0 : RUN_MS;
+      const answers = own?.sebelum.filter((value) => value === theirs).length ?? 0;
+      // Who is told the same again and again is the one who hasn't heard.
+      const isOlder = answers > 0 && answers < MOST_REPEATS && sinceTaken(own!.pada, server) < run;
       return isOlder ? 'local' : 'server';
     }
     return theirs === before || isLater ? 'local' : 'server';

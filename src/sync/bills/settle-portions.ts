@@ -11,9 +11,7 @@ import { reasonsOf } from './left-out-dishes';
 import { allotPortions, countPortions, progressElsewhere, stateOf, type Portion } from './portions';
 import type { PulledBills } from './pulled-bills';
 import { type BillsHere, type BillChange, changeLine, unchanged } from './bill-change';
-
-/** Two tablets that remember different orders would contradict each other without end. */
-const MOST_REPEATS = 3;
+import { MOST_REPEATS } from './told-bills';
 
 /** Sees to it that each portion is in one place, and tells where that can't be. */
 export function settlePortions(

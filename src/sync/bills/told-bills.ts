@@ -12,6 +12,9 @@ export interface ToldBill {
   ubahan: OwnChanges;
 }
 
+/** Two tablets that remember different things would contradict each other without end. */
+export const MOST_REPEATS = 3;
+
 export async function readToldBills(
   orderIds: readonly string[],
   read: Query,

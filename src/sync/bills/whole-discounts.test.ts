@@ -5,6 +5,7 @@ import type { PulledRow } from '@/sync/pull/statement';
 import type { BillsHere } from './bill-change';
 import { factsOf, type BillCopy } from './bill-copy';
 import { joinBill } from './join-bill';
+import { afterSending } from './told-bills';
 import { dropDoubledDiscounts, lostDiscounts, moveStrayDiscounts } from './stray-discounts';
 
 const [RICE, GIVEN, OTHER] = [newId(), newId(), newId()];
@@ -70,6 +71,25 @@ test.each<[string, here: BillCopy, there: BillCopy, before: PulledRow[], amounts
   const { discounts } = joinBill({ local, server, told, released: new Set() });
   expect(discounts.map(({ amount }) => amount)).toEqual(amounts);
 });
+
+test.each([
+  ['before it had this discount', -1, [1000]],
+  ['since', 1, []],
+])(
+  'where a copy that the server made %s has none, one that was given here by hand holds or not',
+  (_, ms, amounts) => {
+    const local = copy([given(GIVEN)]);
+    const updated_at = new Date(Date.parse(SENT) + ms).toISOString();
+    const told = afterSending({ isi: factsOf(copy([])), ubahan: {} }, factsOf(local), SENT);
+    const { discounts } = joinBill({
+      local,
+      server: copy([], {}, { updated_at }),
+      told,
+      released: new Set(),
+    });
+    expect(discounts.map(({ amount }) => amount)).toEqual(amounts);
+  },
+);
 
 test.each([
   ['paid', {}],

@@ -24,24 +24,30 @@ const TABLE_OF = {
 
 export function changeStatements(
   id: string,
-  { before, server, now }: BillChange,
+  change: BillChange,
   { told, outlets }: BillsHere,
   columns: PulledColumns,
 ): BatchStatement[] {
-  const isNews = !server || !isSameBill(now, server);
+  const { before, server } = change;
+  const isNews = !server || !isSameBill(change.now, server);
   // Where both say the same, the server's sums hold, too.
-  const order = isNews ? reckoned(now, server, outlets.get(now.order.outlet_id)) : server.order;
+  const order = isNews ? reckoned(change, outlets.get(change.now.order.outlet_id)) : server.order;
   // Somebody may only want it sent once more.
-  const isWaiting = before.order.is_dirty === 1 && isUnpaid(order);
-  const marked = { is_dirty: isNews || isWaiting ? 1 : 0 };
+  const isSent = isNews || (before.order.is_dirty === 1 && isUnpaid(order));
+  // Each save gives discounts new ids, and the server never hears of these.
+  const now = isSent ? change.now : { ...change.now, discounts: server.discounts };
+  // The server may move a dish to another bill before it hears what the kitchen has made of it.
+  const changed = new Set(before.lines.filter((line) => isSent && line.is_dirty === 1).map(({ id }) => id));
   const write = (table: string, row: PulledRow, overrides = {}) =>
     buildUpsert(columns, table, row, { overrides });
   const released = (server?.discounts ?? []).filter(
     (row) => !row.promotion_id && !row.voucher_id && !now.discounts.some((one) => one.id === row.id),
   );
   return [
-    write('orders', order, marked),
-    ...now.lines.map((line) => write('order_items', line, stillUnsent(line))),
+    write('orders', order, { is_dirty: isSent ? 1 : 0 }),
+    ...now.lines.map((line) =>
+      write('order_items', line, { ...stillUnsent(line), is_dirty: changed.has(line.id) ? 1 : 0 }),
+    ),
     ...CHILDREN.flatMap((what) => [
       removeStatement(id, TABLE_OF[what], now[what]),
       ...now[what].map((row) => write(TABLE_OF[what], row, stillUnsent(row))),
@@ -78,10 +84,10 @@ function toldStatement(id: string, server: BillCopy, known: ToldBill | undefined
   return rememberBillStatement(id, { isi: factsOf(server), ubahan: known?.ubahan ?? {} });
 }
 
-/** What people owe now, told later than whatever the server has. */
-function reckoned(now: BillCopy, server: BillCopy | null, outlet?: Tables['outlets']): PulledRow {
-  const later = server ? new Date(Date.parse(textOf(server.order.updated_at)) + 1).toISOString() : '';
-  const updated_at = [later, nowIso()].toSorted().at(-1);
+/** What people owe now, told later than whatever the server has, but no later than somebody has changed it. */
+function reckoned({ before, server, now }: BillChange, outlet?: Tables['outlets']): PulledRow {
+  const later = server ? new Date(Date.parse(textOf(server.order.updated_at)) + 1).toISOString() : nowIso();
+  const updated_at = [later, textOf(before.order.updated_at)].toSorted().at(-1);
   const order = { ...now.order, updated_at };
   if (!outlet || !isUnpaid(order)) return order;
   const lines = now.lines as unknown as StoredBill['lines'];

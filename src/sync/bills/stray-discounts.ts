@@ -35,7 +35,7 @@ export function moveStrayDiscounts(
     });
     if (!target) {
       const paid = portions.find((portion) => isSettled(portion.order) && isTarget(portion.order));
-      const amount = stray.reduce((sum, row) => sum + Number(row.amount), 0);
+      const amount = worthOf(stray);
       const wasMoved = (discounted.get(paid?.order.id) ?? 0) >= amount;
       if (paid && !wasMoved) troubles.push({ kind: 'discount', order: paid.order, amount });
       continue;
@@ -95,14 +95,17 @@ function haveGone({ now: { lines } }: BillChange, { now: { order } }: BillChange
 }
 
 const isWhole = ({ order_item_id }: PulledRow) => !order_item_id;
+const worthOf = (discounts: readonly PulledRow[]) =>
+  discounts.reduce((sum, { amount }) => sum + Number(amount), 0);
 
 /** Given here, and paid elsewhere without it. */
 export function lostDiscounts(changes: ReadonlyMap<string, BillChange>, { told }: BillsHere): BillTrouble[] {
   return [...changes].flatMap(([id, { before, now }]): BillTrouble[] => {
     if (!isSettled(now.order)) return [];
-    const [mine, theirs] = [before, now].map((bill) => factsOf(bill).diskon);
     const known = told.get(id);
-    const isOwn = mine !== (known?.isi.diskon ?? null) || Boolean(known?.ubahan.diskon);
+    const isOwn = factsOf(before).diskon !== (known?.isi.diskon ?? null) || Boolean(known?.ubahan.diskon);
+    // Whoever takes the money makes one of several.
+    const [mine, theirs] = [before, now].map(({ discounts }) => worthOf(discounts.filter(isWhole)));
     const [discount] = before.discounts.filter(isWhole);
     const onDishes = now.lines.reduce(
       (sum, line) => sum + (isCalledOff(line) ? 0 : Number(line.discount_amount ?? 0)),

@@ -124,6 +124,14 @@ test('a discount follows the bill into the next, not the dishes that were taken 
   ]);
 });
 
+test('two discounts that were paid as one aren’t missed', () => {
+  const before = copy([given(GIVEN), given(OTHER)]);
+  const both = given(relatedId(GIVEN, 'simpan'), { value: 2000, amount: 2000 });
+  const now = copy([both], {}, { status: 'paid', discount_amount: 2000 });
+  const changes = new Map([['nota', { before, server: now, now }]]);
+  expect(lostDiscounts(changes, NOTHING_ELSE)).toEqual([]);
+});
+
 test.each([
   ['a discount by hand', {}, []],
   ['nothing', null, [700]],

@@ -1,5 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises';
-import { queryOptions } from '@tanstack/react-query';
+import { QueryObserver, queryOptions } from '@tanstack/react-query';
 import { expect, onTestFinished, test } from 'vitest';
 import { openTestDatabase } from '#test/database';
 import * as background from '@/db/background';
@@ -27,6 +27,23 @@ test('a reader reads anew once its table was written, and not for other tables',
     expect(isStale()).toBe(false);
   });
   expect(isStale()).toBe(true);
+});
+
+test('what is written while a screen still reads for the first time is shown, now or at the next visit', async () => {
+  await openTestDatabase({ sample: true });
+  const cache = openCache();
+  const slow = queryOptions({
+    queryKey: ['slow'],
+    queryFn: async () => [await query('SELECT name FROM outlets'), await pause(100)][0],
+  });
+  const screen = new QueryObserver(cache, slow);
+  const reading = cache.fetchQuery({ ...slow, queryKey: ['left'] });
+  onTestFinished(screen.subscribe(() => {}));
+  await pause(20);
+  await run("UPDATE outlets SET name = 'Kedai Baru'");
+  await reading;
+  await expect.poll(() => screen.getCurrentResult().data).toEqual([{ name: 'Kedai Baru' }]);
+  expect(await cache.fetchQuery({ ...slow, queryKey: ['left'] })).toEqual([{ name: 'Kedai Baru' }]);
 });
 
 test('readers that run side by side each hear of their own tables only', async () => {

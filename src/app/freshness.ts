@@ -50,18 +50,36 @@ export function keepFresh(cache: QueryClient): () => void {
 }
 
 /** Runs whatever the cache reads, and learns from its SQL which tables it looks into. */
-export const noteTables: QueryPersister = (read, context, query) => {
+export const noteTables: QueryPersister = async (read, context, query) => {
   if (query.meta?.outside) return read(context);
   const tables = new Set<string>();
   // At once: what is written while it still reads may be missing in its answer.
   tablesOf.set(query, tables);
-  return notingTables(tables, () => read(context));
+  let isOld = false;
+  const stop = onTablesWritten((written) => (isOld ||= meet(tables, written)));
+  try {
+    return await notingTables(tables, () => read(context));
+  } finally {
+    stop();
+    if (isOld) setTimeout(() => void readAgain(context.client, query, tables));
+  }
 };
+
+/** The cache has taken an answer for news that was overtaken by a change, and would show it until the next one. */
+async function readAgain(cache: QueryClient, query: Query, tables: ReadonlySet<string>): Promise<void> {
+  await counterAtRest();
+  const isLast = tablesOf.get(query) === tables;
+  if (isLast) await cache.invalidateQueries({ predicate: (one) => one === query });
+}
 
 export function hasReadTables(query: Query): boolean {
   return Boolean(tablesOf.get(query)?.size);
 }
 
 function readersOf(tables: ReadonlySet<string>): InvalidateQueryFilters {
-  return { predicate: (query) => [...(tablesOf.get(query) ?? [])].some((table) => tables.has(table)) };
+  return { predicate: (query) => meet(tablesOf.get(query) ?? new Set(), tables) };
+}
+
+function meet(some: ReadonlySet<string>, others: ReadonlySet<string>): boolean {
+  return [...some].some((table) => others.has(table));
 }

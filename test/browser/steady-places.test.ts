@@ -32,6 +32,15 @@ test('whatever comes up during a sale, every dish stays under the finger until i
   await dish('Mie Goreng Ayam').waitFor({ state: 'detached' });
 });
 
+test('a button stays under the mouse that comes from a field, until it is let go', async () => {
+  const { page } = await openBusiness(WITH_DATABASE, { screen: 'phone' });
+  await page.evaluate(() => (location.hash = '/shift/open'));
+  await page.getByLabel('Modal Awal (uang di laci)').fill('100000');
+  await page.getByLabel('Menu utama').waitFor({ state: 'detached' });
+  await page.getByRole('button', { name: 'Buka Shift', exact: true }).click({ delay: 200 });
+  await page.waitForURL(/pos/);
+});
+
 test('an open bill that grows or is paid moves no other while somebody may be about to touch it', async () => {
   const { page } = await openBusiness(WITH_DATABASE, { screen: 'phone' });
   const order = (id: string, minutes: number, guestBill: string) =>
@@ -63,6 +72,8 @@ test('an open bill that grows or is paid moves no other while somebody may be ab
   const bills = page.getByRole('article');
   const names = () => bills.evaluateAll((cards) => cards.map((card) => card.getAttribute('aria-label')));
   await expect.poll(names).toEqual(['Budi', 'Andi']);
+  // While the screen opens, nobody has seen the order yet. Its own timers end in time before this one.
+  await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 500)));
   await order('3', 0, 'Andi');
   await bills.filter({ hasText: '2 pesanan' }).waitFor();
   expect(await names()).toEqual(['Budi', 'Andi']);

@@ -66,7 +66,7 @@ export function AppShell() {
           </ScreenBoundary>
         </main>
         <ToastPlace />
-        {user && !isLocked && <BottomBar />}
+        {user && <BottomBar />}
       </div>
       <ScreenAnnouncement />
       <ToastHost />

@@ -118,9 +118,11 @@ test('of what waits to come in, a restored backup keeps what the server will not
 
 test('what waited to come in when the backup was made, and is no longer told, comes again', async () => {
   const { records } = server.business.sync;
-  records.store('cash_mutations', { id: 'kas', shift_id: 'belum-ada', type: 'cash_in', amount: 5000 });
+  const cashIn = { type: 'cash_in', amount: 5000 };
+  records.store('cash_mutations', { ...cashIn, id: 'kas', shift_id: 'belum-ada' });
+  records.store('cash_mutations', { ...cashIn, id: 'lain', shift_id: 'tidak-pernah-ada' });
   expect(await syncNow(true)).toMatchObject({ success: true });
-  expect(await query('SELECT baris FROM tarikan_tertunda')).toEqual([{ baris: 'kas' }]);
+  expect(await query('SELECT baris FROM tarikan_tertunda')).toEqual([{ baris: 'kas' }, { baris: 'lain' }]);
   // With it, the cursor has moved on.
   expect(await syncNow(true)).toMatchObject({ success: true });
   const restore = await backUp();
@@ -129,7 +131,18 @@ test('what waited to come in when the backup was made, and is no longer told, co
   const cash = "SELECT amount FROM cash_mutations WHERE id = 'kas'";
   expect(await query(cash)).toEqual([{ amount: 5000 }]);
   await restore();
+  // What has come by the time the network goes doesn't come once more.
+  server.business.sync.pageSize = 1;
+  const path = '/api/v1/mobile/sync/pull';
+  const asked = () =>
+    server.calls.filter((call) => call.path === path).map((call) => call.query.get('since'));
+  const loseNext = (step: string) => void (step === 'connect' && server.disturb(path, { status: 500 }));
+  expect(await syncNow(true, loseNext)).toMatchObject({ success: false });
+  const [from, lost] = asked().slice(-2);
+  expect(lost).not.toBe(from);
+  const before = asked().length;
   expect(await syncNow(true)).toMatchObject({ success: true });
+  expect(asked()[before]).toBe(lost);
   expect(await query(cash)).toEqual([{ amount: 5000 }]);
 });
 

@@ -1,9 +1,9 @@
 import { query, runBatch } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
+import { readDataEpoch } from '@/db/data-epoch';
 import { deleteSettingStatement, readSettings, settingUpsertStatement } from '@/db/settings';
 import { groupBy } from '@/lib/group-by';
 import { nowIso } from '@/lib/time';
-import { hasStaleMarks } from './after-restore';
 import { findExistingIds } from './existing';
 import type { PulledRow } from './statement';
 
@@ -17,8 +17,8 @@ interface Passed {
   nota: string[];
   /** By table, what others have named before it was here: a sale may come before its new member. */
   induk?: Record<string, string[]>;
-  /** Since then, rows wait here to come in. No backup holds them. */
-  tertunda?: true;
+  /** Since then, rows wait to come in beside the tablet's data of this epoch. No backup holds them. */
+  tertunda?: string;
 }
 
 /**
@@ -58,10 +58,10 @@ export class PullCursor {
     if (passed.length === 0) return new PullCursor(place, []);
     const waiting = new Set(await unsentAmong(passed.flatMap(({ nota }) => nota)));
     const arrived = await existingAmong(passed.flatMap(({ induk }) => Object.entries(induk ?? {})));
-    const isRestored = await hasStaleMarks();
+    const epoch = await readDataEpoch(query);
     const settled = passed.findIndex(
       ({ nota, induk = {}, tertunda }) =>
-        (isRestored && tertunda) ||
+        (tertunda !== undefined && tertunda !== epoch) ||
         nota.some((id) => !waiting.has(id)) ||
         Object.entries(induk).some(([table, ids]) => ids.some((id) => arrived.has(`${table}:${id}`))),
     );
@@ -126,7 +126,8 @@ export class PullCursor {
     const isWaiting = (await query('SELECT 1 FROM tarikan_tertunda LIMIT 1')).length > 0;
     if (!isWaiting) this.#passed = this.#passed.filter(({ tertunda }) => !tertunda);
     else if (!this.#passed.some(({ tertunda }) => tertunda)) {
-      this.#passed = [...this.#passed, { sejak: this.#reached, nota: [], tertunda: true }];
+      const tertunda = await readDataEpoch(query);
+      this.#passed = [...this.#passed, { sejak: this.#reached, nota: [], tertunda }];
     }
   }
 

@@ -78,6 +78,19 @@ export const MenuGrid = memo(function MenuGrid({
     return all;
   }, [promotions, items, soldOut]);
   const categoryNames = useMemo(() => new Map(categories.map(({ id, name }) => [id, name])), [categories]);
+  // A letter typed into the search changes nothing here.
+  const categoryTabs = useMemo(
+    () => (
+      <TabBar
+        label="Kategori"
+        look="isi"
+        value={category}
+        onChange={setCategory}
+        tabs={[{ id: ALL, label: 'Semua' }, ...categories.map(({ id, name }) => ({ id, label: name }))]}
+      />
+    ),
+    [category, categories],
+  );
   const wanted = useFollowedSearch();
   const filtered = useMemo(
     () =>
@@ -149,15 +162,7 @@ export const MenuGrid = memo(function MenuGrid({
       <div
         className={`flex items-center gap-2 px-3 pb-2 tegak:px-4 ${category === ALL ? 'group-data-mengetik/kasir:hidden' : ''}`}
       >
-        <div className="min-w-0 flex-1">
-          <TabBar
-            label="Kategori"
-            look="isi"
-            value={category}
-            onChange={setCategory}
-            tabs={[{ id: ALL, label: 'Semua' }, ...categories.map(({ id, name }) => ({ id, label: name }))]}
-          />
-        </div>
+        <div className="min-w-0 flex-1">{categoryTabs}</div>
         <IconButton
           label="Tampilan kartu foto"
           icon={<LayoutGrid />}

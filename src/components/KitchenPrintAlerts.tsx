@@ -8,6 +8,7 @@ import { Button } from './ui/Button';
 import { IconButton } from './ui/IconButton';
 import { Notice } from './ui/Notice';
 import { NoticeButton } from './ui/NoticeButton';
+import { wayOn } from './ui/WayOn';
 
 const OWED_EVERY_MS = 60_000;
 const STALE_EVERY_MS = 5000;
@@ -36,14 +37,14 @@ export function KitchenPrintAlerts({
     .toReversed()
     .map((entry) => <Alert key={`${entry.orderId}:${entry.kabar}`} entry={entry} />);
   return (
-    <div role="region" aria-label="Kabar dapur" className={`shrink-0 ${className}`}>
+    <div role="region" aria-label="Kabar" className={`shrink-0 ${className}`}>
       {entries.length === 1 && !brief && !isOpen ? (
         cards
       ) : (
         <Summary entries={entries} brief={brief} onOpen={() => setOpen(true)} />
       )}
       {isOpen && (
-        <BottomSheet title="Kabar dapur" onClose={() => setOpen(false)}>
+        <BottomSheet title="Kabar" onClose={() => setOpen(false)}>
           <div className="flex flex-col gap-3">{cards}</div>
         </BottomSheet>
       )}
@@ -100,7 +101,7 @@ function Alert({ entry }: { entry: KitchenPrintAlertEntry }) {
   const isPrinting = useKitchenPrintStore((state) => state.mencetak[orderId] ?? false);
   const { kirim, tutup } = useKitchenPrintStore.getState();
   return (
-    <Notice tone={info ? 'baik' : 'bahaya'}>
+    <Notice tone={info ? 'baik' : 'bahaya'} action={null}>
       <div className="flex items-start gap-2 text-tinta">
         <p className="min-w-0 flex-1 font-tebal">{titleOf(entry)}</p>
         <IconButton
@@ -115,7 +116,9 @@ function Alert({ entry }: { entry: KitchenPrintAlertEntry }) {
           {pesan}
           {!kabar && ` ${hintFor(entry)}`}
         </p>
-        {!kabar && (
+        {kabar ? (
+          wayOn(pesan)
+        ) : (
           <Button
             size="sedang"
             className="text-tinta"

@@ -145,6 +145,12 @@ test.each<[message: string, person: Person, linked: boolean, screen?: ScreenId]>
   ['Printer kasir belum diatur. Atur dulu di Pengaturan Printer.', { role: 'owner' }, false, 'printers'],
   ['Printer kasir belum diatur. Atur dulu di Pengaturan Printer.', { role: 'cashier' }, false],
   ['Mengembalikan DP tunai butuh shift. Buka shift dulu.', { role: 'cashier' }, false, 'openShift'],
+  [
+    '1× Teh untuk Ratna ditambah di sini. Masukkan lagi supaya ikut ditagih.',
+    { role: 'cashier' },
+    false,
+    'cashier',
+  ],
   ['Ratna · Meja 7 ada di Denah Meja.', { role: 'cashier' }, false, 'floorPlan'],
   // Where the business is looked after decides which of two places has it.
   [

@@ -97,7 +97,7 @@ export const SCREENS = {
     path: '/pos',
     title: 'Kasir',
     icon: 'Calculator',
-    signposts: ['buka layar kasir'],
+    signposts: ['buka layar kasir', 'buat bill baru supaya', 'masukkan lagi supaya ikut ditagih'],
     right: { openShift: true },
     menu: {
       id: 'kasir',

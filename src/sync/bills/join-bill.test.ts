@@ -6,7 +6,7 @@ import type { BillsHere } from './bill-change';
 import { factsOf, isCalledOff, type BillCopy } from './bill-copy';
 import { joinBill } from './join-bill';
 import { ALASAN_SUDAH_PINDAH } from './line-reasons';
-import { allotPortions } from './portions';
+import { allotPortions, progressElsewhere } from './portions';
 import { countOrdered } from './pulled-bills';
 import { settlePortions } from './settle-portions';
 import { afterSending } from './told-bills';
@@ -141,6 +141,18 @@ test('the portion that is left when another was refused stays made', () => {
   const told = { isi: factsOf(BEFORE), ubahan: {} };
   const [rice] = joinBill({ local, server, told, released: new Set() }).lines;
   expect(rice).toMatchObject({ quantity: 1, status: 'ready', jumlah_dibuat: 1 });
+});
+
+test('what was made of a portion that is called off already goes to the one that has left', () => {
+  const part = relatedId(RICE, 'sisa');
+  const rest = (changes: PulledRow) => dish(part, { quantity: 1, ...changes });
+  const rice = dish(RICE, { ...moved, jumlah_dibuat: 1 });
+  const local = copy({ is_dirty: 1 }, rice, rest(off));
+  const server = copy({}, rice, rest({ status: 'ready', jumlah_dibuat: 1 }));
+  const { lines } = joinBill({ local, server, told: undefined, released: new Set() });
+  const left = { line: dish(relatedId(RICE, 'nota-2'), { quantity: 1 }), order: { status: 'open' } };
+  const portions = [...lines.map((line) => ({ line, order: { status: 'open' } })), left];
+  expect([...progressElsewhere(portions).keys()]).toEqual([left.line.id]);
 });
 
 test('a bundle that comes to a bill with unsent changes has its contents', () => {

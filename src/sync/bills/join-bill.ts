@@ -107,7 +107,10 @@ function joinLine(mine: PulledRow, theirs: PulledRow, isDivided: boolean, choose
     line.subtotal = priceTimesQty(Number(line.unit_price), Number(quantity));
   }
   Object.assign(line, cancellationOf(mine, theirs, choose));
-  Object.assign(line, progressOf(mine, theirs, quantity));
+  // What was made of a dish that is called off already is there for whoever still waits for one.
+  const [refused, again] = [mine, theirs].filter((one) => isCalledOff(one) && !isMoved(one));
+  const isNews = refused && !again && isCalledOff(line);
+  Object.assign(line, isNews ? progressColumns(refused) : progressOf(mine, theirs, quantity));
   return line;
 }
 

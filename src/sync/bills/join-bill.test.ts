@@ -253,3 +253,31 @@ test('a tablet that has taken a dish for one that stands elsewhere believes who 
   const server = copy({ updated_at: LATE }, dish(RICE), dish(TEA));
   expect(joinBill({ local, server, told, released: new Set() }).lines.some(isCalledOff)).toBe(false);
 });
+
+test('a divided dish still tells how many there were, though less of it was left here before that was known', () => {
+  const local = copy({}, dish(RICE, { quantity: 1 }));
+  const server = copy({}, dish(RICE, moved), dish(relatedId(RICE, 'sisa'), { quantity: 1 }));
+  const told = { isi: factsOf(BEFORE), ubahan: {} };
+  expect(joinBill({ local, server, told, released: new Set() }).lines[0]!.quantity).toBe(2);
+});
+
+test('a dish that was paid whole after some had left counts as often as it was ordered', () => {
+  const portions = [
+    { line: dish(RICE), order: { status: 'paid' } },
+    { line: dish(relatedId(RICE, 'nota-2'), { ...moved, quantity: 1 }), order: { status: 'cancelled' } },
+  ];
+  expect([...countOrdered(portions).values()]).toEqual([2000]);
+});
+
+test.each([
+  ['takes the dish off the other bill', {}, true],
+  ['changes nothing on other bills once the server has refused it', { is_dirty: 1, push_gagal: 3 }, false],
+])('a payment for a whole dish %s', (_, refusal, isTakenOff) => {
+  const part = dish(relatedId(RICE, 'nota-2'), { quantity: 1 });
+  const server = copy({ id: 'nota-2' }, part);
+  const changes = new Map([['nota-2', { before: server, server, now: server }]]);
+  const portions = [{ line: dish(RICE), order: { id: 'nota', status: 'paid', ...refusal } }];
+  const facts = { local: new Map(), told: new Map(), portions } as unknown as BillsHere;
+  settlePortions(changes, facts, { ordered: new Map([[familyOf(RICE), 2000]]), leftOut: {} });
+  expect(isCalledOff(changes.get('nota-2')!.now.lines[0]!)).toBe(isTakenOff);
+});

@@ -50,7 +50,10 @@ export function countPortions(portions: readonly Portion[]): number {
 /** Whether all that was moved from these lines has arrived here, too. */
 export function isComplete(portions: readonly Portion[]): boolean {
   // Where the dish was first ordered tells how much there was of it.
-  if (!portions.some(({ line }) => isFirstOfFamily(textOf(line.id)))) return false;
+  const first = portions.find(({ line }) => isFirstOfFamily(textOf(line.id)));
+  if (!first) return false;
+  // Whoever was paid for the whole dish knew of no part that had left.
+  if (stateOf(first) !== 'moved') return true;
   const found = new Set<Portion>();
   let lacking = 0;
   for (const portion of portions) {

@@ -31,6 +31,8 @@ export function settlePortions(
   const troubles: BillTrouble[] = [];
   for (const [family, known] of ordered) {
     const rows = ofFamily.get(family) ?? [];
+    // Nobody else has heard of that money, and they know where the portions are.
+    if (rows.some(({ order }) => isRefused(order))) continue;
     const gone = goneOf.get(family) ?? [];
     const paidAgain = rows.filter((row) => stateOf(row) === 'paid' && textOf(row.line.id) in leftOut);
     const calledOff = calledOffBeforePaid(changes, family);
@@ -65,6 +67,9 @@ export function settlePortions(
   }
   return troubles;
 }
+
+const isRefused = (order: PulledRow) =>
+  isSettled(order) && order.is_dirty === 1 && Number(order.push_gagal) > 0;
 
 function asItIsNow(portion: Portion, changes: ReadonlyMap<string, BillChange>): Portion {
   const now = changes.get(textOf(portion.order.id))?.now;

@@ -281,3 +281,12 @@ test.each([
   settlePortions(changes, facts, { ordered: new Map([[familyOf(RICE), 2000]]), leftOut: {} });
   expect(isCalledOff(changes.get('nota-2')!.now.lines[0]!)).toBe(isTakenOff);
 });
+
+test('what is weighed anew on another tablet has its new weight', () => {
+  const before = copy({}, dish(RICE, { quantity: 1.25, satuan: 'kg' }));
+  const server = copy({}, dish(RICE, { quantity: 2, satuan: 'kg' }));
+  const changes = new Map([['nota', { before, server, now: server }]]);
+  const facts = { local: new Map(), told: new Map(), portions: [] } as unknown as BillsHere;
+  settlePortions(changes, facts, { ordered: new Map([[familyOf(RICE), 1250]]), leftOut: {} });
+  expect(changes.get('nota')!.now.lines).toEqual(server.lines);
+});

@@ -32,7 +32,7 @@ export function stateOf({ line, order }: Portion): 'open' | 'paid' | 'off' | 'mo
   return isMoved(order) ? 'open' : 'off';
 }
 
-const milliOf = ({ line }: Portion) => toMilli(Number(line.quantity));
+export const milliOf = ({ line }: Portion) => toMilli(Number(line.quantity));
 const sumOf = (portions: readonly Portion[]) => portions.reduce((sum, one) => sum + milliOf(one), 0);
 
 /** In thousandths. */

@@ -8,7 +8,7 @@ import type { BillTrouble } from './bill-notices';
 import { ALASAN_SUDAH_PINDAH, isMoved, isTwin } from './line-reasons';
 import { opened } from './bill-status';
 import { reasonsOf } from './left-out-dishes';
-import { allotPortions, countPortions, progressElsewhere, stateOf, type Portion } from './portions';
+import { allotPortions, countPortions, milliOf, progressElsewhere, stateOf, type Portion } from './portions';
 import type { PulledBills } from './pulled-bills';
 import { type BillsHere, type BillChange, changeLine, unchanged } from './bill-change';
 import { MOST_REPEATS } from './told-bills';
@@ -29,10 +29,12 @@ export function settlePortions(
   const ofFamily = groupBy([...rowsById.values()], ({ line }) => familyOf(textOf(line.id)));
   const goneOf = groupBy(goneDishes(changes), ({ line }) => familyOf(textOf(line.id)));
   const troubles: BillTrouble[] = [];
-  for (const [family, known] of ordered) {
+  for (const [family, counted] of ordered) {
     const rows = ofFamily.get(family) ?? [];
     // Nobody else has heard of that money, and they know where the portions are.
     if (rows.some(({ order }) => isRefused(order))) continue;
+    // What is weighed anew on another tablet is more than was counted here.
+    const known = Math.max(counted, ...rows.map(milliOf));
     const gone = goneOf.get(family) ?? [];
     const paidAgain = rows.filter((row) => stateOf(row) === 'paid' && textOf(row.line.id) in leftOut);
     const calledOff = calledOffBeforePaid(changes, family);

@@ -3,7 +3,7 @@ import { availableParallelism } from 'node:os';
 import { playDepositEvening } from '#test/simulation/deposit-evening';
 import { playHall } from '#test/simulation/hall-evening';
 import { playMatter } from '#test/simulation/pairs/matter-pair';
-import { playChain, playPair } from '#test/simulation/pairs/pair';
+import { playChain, playPair, playTrio } from '#test/simulation/pairs/pair';
 import { prepareStage, simulate } from '#test/simulation/simulation';
 
 const PART = 'SIMULATED_PART';
@@ -19,6 +19,7 @@ const KINDS = {
   days: { name: 'Day', play: simulate },
   pairs: { name: 'Pair', play: playPair },
   chains: { name: 'Chain', play: playChain },
+  trios: { name: 'Trio', play: playTrio },
   matters: { name: 'Matter', play: playMatter },
   evenings: { name: 'Evening', play: playDepositEvening },
 };

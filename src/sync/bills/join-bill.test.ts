@@ -2,9 +2,10 @@ import { expect, test } from 'vitest';
 import { newId } from '@/lib/uuid';
 import { familyOf, relatedId } from '@/lib/derived-id';
 import type { PulledRow } from '@/sync/pull/statement';
-import type { BillsHere } from './bill-change';
+import type { BillChange, BillsHere } from './bill-change';
 import { factsOf, isCalledOff, type BillCopy } from './bill-copy';
 import { joinBill } from './join-bill';
+import { callOffAgain } from './left-out-dishes';
 import { ALASAN_SUDAH_PINDAH } from './line-reasons';
 import { allotPortions, progressElsewhere } from './portions';
 import { countOrdered } from './pulled-bills';
@@ -289,4 +290,40 @@ test('what is weighed anew on another tablet has its new weight', () => {
   const facts = { local: new Map(), told: new Map(), portions: [] } as unknown as BillsHere;
   settlePortions(changes, facts, { ordered: new Map([[familyOf(RICE), 1250]]), leftOut: {} });
   expect(changes.get('nota')!.now.lines).toEqual(server.lines);
+});
+
+test('a new dish that nobody else has heard of is missed when the bill that it has joined is paid without it', () => {
+  const before = copy({}, dish(relatedId(RICE, 'nota'), { synced_at: null }));
+  const now = copy({ status: 'paid' });
+  const portions = before.lines.map((line) => ({ line, order: before.order }));
+  const facts = { local: new Map(), told: new Map(), portions } as unknown as BillsHere;
+  const changes = new Map([['nota', { before, server: now, now }]]);
+  const told = settlePortions(changes, facts, { ordered: countOrdered(portions), leftOut: {} });
+  expect(told).toMatchObject([{ kind: 'missing', quantity: 2 }]);
+});
+
+test('a portion that was called off here is so on the bill that another tablet has taken it from, too', () => {
+  const bill = copy({}, dish(RICE, { cancelled: 1, cancel_reason: ALASAN_SUDAH_PINDAH }));
+  const changes = new Map<string, BillChange>();
+  const portions = bill.lines.map((line) => ({ line, order: bill.order }));
+  const facts = { local: new Map([['nota', bill]]), portions } as unknown as BillsHere;
+  callOffAgain(changes, facts, { [RICE]: 'Menu habis' });
+  expect(changes.get('nota')!.now.lines).toMatchObject([off]);
+});
+
+test('of two portions that leave an unpaid bill, only the one that was refused counts as called off', () => {
+  const [refused, ...left] = ['sisa', 'nota-2', 'nota-3'].map((place) =>
+    dish(relatedId(RICE, place), { quantity: 1 }),
+  );
+  const before = copy({}, { ...refused, ...off });
+  const now = copy({ status: 'paid' });
+  const other = copy({ id: 'nota-2' }, ...left);
+  const changes = new Map<string, BillChange>([
+    ['nota', { before, server: now, now }],
+    ['nota-2', { before: other, server: other, now: other }],
+  ]);
+  const facts = { local: new Map(), told: new Map(), portions: [] } as unknown as BillsHere;
+  settlePortions(changes, facts, { ordered: new Map([[familyOf(RICE), 1000]]), leftOut: {} });
+  const reasons = changes.get('nota-2')!.now.lines.map(({ cancel_reason }) => cancel_reason);
+  expect(new Set(reasons)).toEqual(new Set([off.cancel_reason, ALASAN_SUDAH_PINDAH]));
 });

@@ -49,11 +49,11 @@ export function countPortions(portions: readonly Portion[]): number {
 
 /** Whether all that was moved from these lines has arrived here, too. */
 export function isComplete(portions: readonly Portion[]): boolean {
-  // Where the dish was first ordered tells how much there was of it.
+  // Where the dish was first ordered tells how much there was of it, unless nobody else has ever heard of it.
   const first = portions.find(({ line }) => isFirstOfFamily(textOf(line.id)));
-  if (!first) return false;
+  if (!first && portions.some(({ line }) => line.synced_at)) return false;
   // Whoever was paid for the whole dish knew of no part that had left.
-  if (stateOf(first) !== 'moved') return true;
+  if (first && stateOf(first) !== 'moved') return true;
   const found = new Set<Portion>();
   let lacking = 0;
   for (const portion of portions) {

@@ -44,9 +44,12 @@ export function settlePortions(
       countPortions([...calledOff, ...paidAgain]),
     );
     const [reason] = Object.values(reasonsOf(calledOff));
+    let off = countPortions(calledOff);
     for (const portion of rows) {
       const quantity = kept.get(textOf(portion.line.id));
-      if (quantity !== undefined) keep(portion, quantity, changes, facts, reason);
+      if (quantity === undefined) continue;
+      keep(portion, quantity, changes, facts, quantity === 0 && off > 0 ? reason : undefined);
+      if (quantity === 0) off -= Math.round(Number(portion.line.quantity) * 1000);
     }
     const settled = rows.map((row) => asItIsNow(row, changes));
     // What isn't in its place yet may be what was made.
@@ -164,7 +167,7 @@ function keep(
   // Whoever remembers more of the dish is believed in the end.
   const quantity = allotted === 0 && said >= MOST_REPEATS ? Number(line.quantity) : allotted;
   const isKept = quantity > 0;
-  if (isKept ? !isTwin(line) && Number(line.quantity) === quantity : isTwin(line)) return;
+  if (isKept ? !isTwin(line) && Number(line.quantity) === quantity : line.cancel_reason === reason) return;
   const changed = isKept
     ? {
         quantity,

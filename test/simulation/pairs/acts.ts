@@ -253,7 +253,7 @@ async function save({ tablet: { app }, counter }: Hand): Promise<string> {
 }
 
 export async function dish({ tablet: { app } }: Pick<Hand, 'tablet'>, id: string) {
-  const menu = await app.cartOf(1, 1, 1, 1, 1);
+  const menu = await app.cartOf(1, 1, 1, 1, 1, 1);
   return menu.find((line) => line.menu_item_id === id)!;
 }
 

@@ -7,7 +7,7 @@ export const TASTES = ['plain', 'at a discount', 'with an option', 'in a bundle'
 
 /** Two dishes of Budi's, one of Ani's, and one that each tablet sells besides. */
 export async function dishesFor(app: App, taste: (typeof TASTES)[number]): Promise<CartLine[]> {
-  const menu = await app.cartOf(2, 1, 2, 1, 1);
+  const menu = await app.cartOf(2, 1, 2, 1, 1, 1);
   const changes = await tasteOf(app, taste, menu[1]!);
   return menu.map((line, index) => (index === 1 ? { ...line, ...changes } : line));
 }

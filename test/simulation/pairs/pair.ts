@@ -12,6 +12,8 @@ import { dishesFor, TASTES } from './menu';
 /** Where a bill's amounts add up. */
 export const PLAIN = { tax_rate: 0, service_charge_rate: 0, price_mode: 'include', rounding_mode: 'off' };
 const QUIET_ROUNDS = 6;
+/** Some tablets have no network at first. */
+const AWAY_MS = 60_000;
 export const NETWORKS = ['good', 'slow', 'lossy'] as const;
 
 export interface PairReport {
@@ -31,22 +33,41 @@ export const PAIRS: readonly (readonly [ActName, ActName])[] = EVERYTHING.flatMa
 
 /** One tablet does something to a bill, the other something else at nearly the same moment. */
 export function playPair(stage: Stage, seed: number): Promise<PairReport> {
-  return play(stage, seed, false);
+  return play(stage, seed, {});
+}
+
+/** A third tablet does something to it, too. */
+export function playTrio(stage: Stage, seed: number): Promise<PairReport> {
+  return play(stage, seed, { isTrio: true });
 }
 
 /** And a little later both do something more. */
 export function playChain(stage: Stage, seed: number): Promise<PairReport> {
-  return play(stage, seed, true);
+  return play(stage, seed, { isChain: true });
 }
 
-async function play(stage: Stage, seed: number, isChain: boolean): Promise<PairReport> {
+interface Kind {
+  isChain?: boolean;
+  isTrio?: boolean;
+}
+
+async function play(
+  stage: Stage,
+  seed: number,
+  { isChain = false, isTrio = false }: Kind,
+): Promise<PairReport> {
   const [first, second] = PAIRS[seed % PAIRS.length]!;
-  const condition = NETWORKS[Math.floor(seed / PAIRS.length) % NETWORKS.length]!;
+  const networks = isTrio ? ([...NETWORKS, 'away'] as const) : NETWORKS;
+  const condition = networks[Math.floor(seed / PAIRS.length) % networks.length]!;
   let draw = (_below: number): number => 0;
-  const { time, random, business, tablets } = linkTablets(stage, seed + 1, 2, PLAIN, (fetch, clock) =>
-    reachOver(condition, fetch, clock, (below) => draw(below)),
+  const { time, random, business, tablets } = linkTablets(
+    stage,
+    seed + 1,
+    isTrio ? 3 : 2,
+    PLAIN,
+    (fetch, clock) => reachOver(condition, fetch, clock, (below) => draw(below)),
   );
-  const book = new Book(isChain);
+  const book = new Book(isChain || isTrio);
   const story: string[] = [];
   const told = (what: string) => story.push(`${new Date(time.now).toISOString().slice(11, 23)} ${what}`);
   const taste = TASTES[Math.floor(seed / PAIRS.length / NETWORKS.length) % TASTES.length]!;
@@ -71,9 +92,10 @@ async function play(stage: Stage, seed: number, isChain: boolean): Promise<PairR
         random,
       });
     }
-    const opener = hands[random(2)]!;
+    const opener = hands[random(hands.length)]!;
     if (isOfGame(first) || isOfGame(second)) await startGame(opener, hands);
-    await openBills(opener, bills, taste);
+    await openBill('budi', opener, taste);
+    await openBill('ani', isTrio ? hands[random(hands.length)]! : opener, taste);
     await settle(time, hands);
     draw = random;
     for (const { tablet } of hands) tablet.app.startAutoSync();
@@ -93,21 +115,22 @@ async function play(stage: Stage, seed: number, isChain: boolean): Promise<PairR
         told(`${who} ${what}: refused, ${String(error)}`);
       }
     };
-    const later = isChain
-      ? [EVERYDAY_ACTS[random(EVERYDAY_ACTS.length)]!, EVERYDAY_ACTS[random(EVERYDAY_ACTS.length)]!]
-      : [];
-    const inTurn = async (hand: Hand, what: ActName, wait: number, next?: ActName) => {
-      await act(hand, what, wait);
+    const anyAct = () => EVERYDAY_ACTS[random(EVERYDAY_ACTS.length)]!;
+    const plans = [[first], [second], ...(isTrio ? [[anyAct()]] : [])];
+    for (const plan of isChain ? plans : isTrio ? plans.slice(0, 1) : []) plan.push(anyAct());
+    const inTurn = async (hand: Hand, [what, next]: readonly ActName[], wait: number) => {
+      await act(hand, what!, wait);
       if (next) await act(hand, next, random(20_000));
     };
-    await Promise.all([
-      inTurn(hands[0]!, first, 5000, later[0]),
-      inTurn(hands[1]!, second, 5000 + delay, later[1]),
-    ]);
+    await Promise.all(
+      plans.map((plan, index) =>
+        inTurn(hands[index]!, plan, 5000 + [0, delay, isTrio ? random(10_000) : 0][index]!),
+      ),
+    );
     await time.wait(90_000);
     draw = () => 0;
     await settle(time, hands);
-    const hasPayment = [first, second, ...later].some((what) => 'isPayment' in ACTS[what]);
+    const hasPayment = plans.flat().some((what) => 'isPayment' in ACTS[what]);
     const found = await findFaults(hands, book, hasPayment, told);
     tellBills(hands, told);
     return found;
@@ -118,27 +141,26 @@ async function play(stage: Stage, seed: number, isChain: boolean): Promise<PairR
   return { name, faults, story };
 }
 
-async function openBills(hand: Hand, bills: Bills, taste: (typeof TASTES)[number]): Promise<void> {
-  const { tablet, counter, book, gameId } = hand;
-  const { app } = tablet;
+async function openBill(
+  guest: keyof Bills,
+  { tablet: { app }, counter, book, bills, gameId }: Hand,
+  taste: (typeof TASTES)[number],
+): Promise<void> {
   const menu = await dishesFor(app, taste);
-  const keep = async (customerName: string, items: typeof menu) => {
-    app.useCartStore.getState().clearCart();
-    const arena = customerName === 'Budi' && gameId ? { sesiId: gameId, meja: 'Meja 1' } : undefined;
-    const modeTambah = arena ? { nama: arena.meja, kembali: '', arena } : null;
-    const buyer = { customerName, orderType: 'takeaway', priceLevelId: counter.levelId } as const;
-    app.useCartStore.setState({ items, ...buyer, modeTambah });
-    const { orderId } = await app.saveBillFromCart({
-      cart: app.useCartStore.getState(),
-      outlet: app.useAppStore.getState().outlet!,
-      user: { id: counter.owner, role: 'owner' },
-      shiftId: counter.shiftId,
-    });
-    for (const { menu_item_id, quantity } of items) book.add('ordered', menu_item_id, quantity);
-    return orderId;
-  };
-  bills.budi = await keep('Budi', menu.slice(0, 2));
-  bills.ani = await keep('Ani', menu.slice(2, 3));
+  const [customerName, items] = guest === 'budi' ? ['Budi', menu.slice(0, 2)] : ['Ani', menu.slice(2, 3)];
+  app.useCartStore.getState().clearCart();
+  const arena = guest === 'budi' && gameId ? { sesiId: gameId, meja: 'Meja 1' } : undefined;
+  const modeTambah = arena ? { nama: arena.meja, kembali: '', arena } : null;
+  const buyer = { customerName, orderType: 'takeaway', priceLevelId: counter.levelId } as const;
+  app.useCartStore.setState({ items, ...buyer, modeTambah });
+  const { orderId } = await app.saveBillFromCart({
+    cart: app.useCartStore.getState(),
+    outlet: app.useAppStore.getState().outlet!,
+    user: { id: counter.owner, role: 'owner' },
+    shiftId: counter.shiftId,
+  });
+  for (const { menu_item_id, quantity } of items) book.add('ordered', menu_item_id, quantity);
+  bills[guest] = orderId;
   app.useCartStore.getState().clearCart();
 }
 
@@ -171,13 +193,20 @@ export async function settle(time: VirtualTime, hands: readonly Pick<Hand, 'tabl
 }
 
 export function reachOver(
-  condition: (typeof NETWORKS)[number],
+  condition: (typeof NETWORKS)[number] | 'away',
   fetch: Fetch,
   time: VirtualTime,
   draw: (below: number) => number,
 ): Fetch {
   if (condition === 'good') return fetch;
+  let backAt = 0;
+  const beginOf = (drawn: number) => drawn && time.now + drawn - AWAY_MS;
   return async (url, request) => {
+    if (condition === 'away') {
+      backAt ||= beginOf(draw(2 * AWAY_MS));
+      // In the end all have one.
+      if (time.now < backAt && draw(AWAY_MS) > 0) throw new TypeError('Failed to fetch');
+    }
     if (condition === 'slow') await time.wait(draw(3000));
     const isLost = condition === 'lossy' && draw(5) === 1;
     if (isLost && draw(2) === 0) throw new TypeError('Failed to fetch');

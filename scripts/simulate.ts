@@ -13,7 +13,7 @@ const FOR_SHORT_LIVES = ['--always-sparkplug', '--max-semi-space-size=64'];
 
 /**
  * What is played: days of several tablets, or two tablets that change one bill, or another matter, at nearly the same
- * moment (in chains, they go on changing it), or evenings with deposits.
+ * moment (in chains, they go on changing it; in trios, there are three), or evenings with deposits.
  */
 const KINDS = {
   days: { name: 'Day', play: simulate },
@@ -27,7 +27,7 @@ type Kind = keyof typeof KINDS;
 const isKind = (word: string | undefined): word is Kind => word !== undefined && word in KINDS;
 
 /**
- * npm run simulate -- [pairs | chains | matters | evenings] [how many] [the number of the first]
+ * npm run simulate -- [pairs | chains | trios | matters | evenings] [how many] [the number of the first]
  * Without a number it takes days that nobody has seen. One alone is told with its whole story.
  */
 export default async function main(): Promise<void> {

@@ -49,7 +49,7 @@ export function settlePortions(
       const quantity = kept.get(textOf(portion.line.id));
       if (quantity === undefined) continue;
       keep(portion, quantity, changes, facts, quantity === 0 && off > 0 ? reason : undefined);
-      if (quantity === 0) off -= Math.round(Number(portion.line.quantity) * 1000);
+      if (quantity === 0) off -= milliOf(portion);
     }
     const settled = rows.map((row) => asItIsNow(row, changes));
     // What isn't in its place yet may be what was made.

@@ -587,13 +587,7 @@ test('a discount that is taken off here goes at the server too, whoever gave it'
 
 test('a discount that was saved anew here stays, however often the bill comes before it is sent', async () => {
   const { records } = server.business.sync;
-  storeBill();
-  const discount = { type: 'discount_order', value_type: 'nominal', value: 500, amount: 500 };
-  records.store('order_discounts', { id: newId(), order_id: 'nota', ...discount });
-  await sync();
-  const { items, orderDiscount, potonganDimuat } = await resumeOrderToCart('nota');
-  const totals = calculateOrderTotals(items, counter.outlet, [orderDiscount!]);
-  await updateOpenOrder('nota', items, totals, orderDiscount, { userId: counter.owner, potonganDimuat });
+  await saveDiscountAnew();
   for (const notes of ['Pedas', 'Tidak pedas']) {
     records.change('orders', 'nota', { notes });
     void server.disturb('/api/v1/mobile/sync/push', { status: 500 });
@@ -605,13 +599,7 @@ test('a discount that was saved anew here stays, however often the bill comes be
 
 test('a discount that was saved anew here is the server’s own again once its bill was called off elsewhere', async () => {
   const { records } = server.business.sync;
-  storeBill();
-  const discount = { type: 'discount_order', value_type: 'nominal', value: 500, amount: 500 };
-  records.store('order_discounts', { id: newId(), order_id: 'nota', ...discount });
-  await sync();
-  const { items, orderDiscount, potonganDimuat } = await resumeOrderToCart('nota');
-  const totals = calculateOrderTotals(items, counter.outlet, [orderDiscount!]);
-  await updateOpenOrder('nota', items, totals, orderDiscount, { userId: counter.owner, potonganDimuat });
+  await saveDiscountAnew();
   records.change('orders', 'nota', { status: 'cancelled', void_reason: 'Salah pesan' });
   await sync(2);
   const [{ id }] = records.rows('order_discounts') as [{ id: string }];
@@ -973,4 +961,15 @@ async function sellOnCredit(): Promise<string> {
 function undoing(orderId: string) {
   const { owner, shiftId: activeShiftId } = counter;
   return { orderId, userId: owner, approvedBy: approvalBy(owner), reason: 'Salah pesan', activeShiftId };
+}
+
+/** The bill has a discount at the server, and is saved here with it. */
+async function saveDiscountAnew(): Promise<void> {
+  storeBill();
+  const discount = { type: 'discount_order', value_type: 'nominal', value: 500, amount: 500 };
+  server.business.sync.records.store('order_discounts', { id: newId(), order_id: 'nota', ...discount });
+  await sync();
+  const { items, orderDiscount, potonganDimuat } = await resumeOrderToCart('nota');
+  const totals = calculateOrderTotals(items, counter.outlet, [orderDiscount!]);
+  await updateOpenOrder('nota', items, totals, orderDiscount, { userId: counter.owner, potonganDimuat });
 }

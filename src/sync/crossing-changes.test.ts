@@ -623,6 +623,18 @@ test('a dish that was made here stays made, though the server moves it before it
   expect(records.rows('order_items')).toMatchObject([made]);
 });
 
+test('a dish that was made here, while others called it off with its bill, doesn’t wait to be sent for ever', async () => {
+  const { records } = server.business.sync;
+  storeBill();
+  await sync();
+  await markItemsMade('teh', 1, false);
+  records.change('orders', 'nota', { status: 'cancelled', void_reason: 'Salah pesan' });
+  records.change('order_items', 'teh', { cancelled: 1, cancel_reason: 'Salah pesan' });
+  await sync(2);
+  const dishes = await query('SELECT status, jumlah_dibuat, is_dirty FROM order_items');
+  expect(dishes).toEqual([{ status: 'pending', jumlah_dibuat: 0, is_dirty: 0 }]);
+});
+
 test('what a tablet has only put together is no later wish than what people have changed', async () => {
   const { records } = server.business.sync;
   storeBill();

@@ -156,11 +156,12 @@ function progressOf(mine: PulledRow, theirs: PulledRow, quantity: unknown): Pull
 
 const reached = ({ status }: PulledRow) => REACHED[textOf(status)] ?? 0;
 
+/** The server leaves out what it doesn't know. */
 const progressColumns = ({ status, ready_at, jumlah_dibuat, jumlah_diantar }: PulledRow) => ({
-  status,
-  ready_at,
-  jumlah_dibuat,
-  jumlah_diantar,
+  status: status ?? 'pending',
+  ready_at: ready_at ?? null,
+  jumlah_dibuat: jumlah_dibuat ?? 0,
+  jumlah_diantar: jumlah_diantar ?? 0,
 });
 
 /** A paid bill stays as it is, but for what the kitchen has made of it. */

@@ -39,7 +39,7 @@ export function changeStatements(
   // The server may move a dish to another bill before it hears what the kitchen has made of it.
   const changed = new Set(before.lines.filter((line) => isSent && line.is_dirty === 1).map(({ id }) => id));
   const write = (table: string, row: PulledRow, overrides = {}) =>
-    buildUpsert(columns, table, row, { overrides });
+    buildUpsert(columns, table, row, { overrides, isJoined: true });
   const released = (server?.discounts ?? []).filter(
     (row) => !row.promotion_id && !row.voucher_id && !now.discounts.some((one) => one.id === row.id),
   );

@@ -18,6 +18,8 @@ export interface UpsertOptions {
   columnExpressions?: Readonly<Record<string, string>>;
   /** Which stored rows may be written over; it names the table. */
   updateCondition?: string;
+  /** The row holds already what is to be kept of the stored one. */
+  isJoined?: boolean;
 }
 
 /** What has changed here since is kept: the check runs with the statement, not when the list is made. */
@@ -33,7 +35,13 @@ export function buildUpsert(
   columns: PulledColumns,
   table: string,
   row: PulledRow,
-  { overrides, insertCondition, columnExpressions = {}, updateCondition }: UpsertOptions = {},
+  {
+    overrides,
+    insertCondition,
+    columnExpressions = {},
+    updateCondition,
+    isJoined = false,
+  }: UpsertOptions = {},
 ): BatchStatement {
   const written: PulledRow = { ...row, synced_at: nowIso(), is_dirty: 0, ...overrides };
   const names = Object.keys(written).filter((column) => isKnown(columns, table, column));
@@ -41,7 +49,7 @@ export function buildUpsert(
   const source = insertCondition ? `SELECT ${marks} WHERE ${insertCondition.syarat}` : `VALUES (${marks})`;
   const insert = `INSERT INTO ${table} (${names.join(', ')}) ${source}`;
   return {
-    statement: `${insert} ${onConflict(table, names, updateCondition)}`,
+    statement: `${insert} ${onConflict(table, names, isJoined, updateCondition)}`,
     values: [...names.map((column) => sqlValueOf(written[column])), ...(insertCondition?.nilai ?? [])],
   };
 }
@@ -49,12 +57,19 @@ export function buildUpsert(
 /** Thousands of rows come with the same columns. */
 const conflictTexts = new Map<string, string>();
 
-function onConflict(table: string, names: readonly string[], updateCondition = ''): string {
-  const asked = `${table} ${names.join()} ${updateCondition}`;
+function onConflict(
+  table: string,
+  names: readonly string[],
+  isJoined: boolean,
+  updateCondition = '',
+): string {
+  const asked = `${table} ${names.join()} ${isJoined} ${updateCondition}`;
   let text = conflictTexts.get(asked);
   if (text === undefined) {
     const key = conflictKeyOf(table);
-    const changes = names.filter((column) => !key.includes(column)).map((column) => changeOf(table, column));
+    const changes = names
+      .filter((column) => !key.includes(column))
+      .map((column) => (isJoined ? `${column} = excluded.${column}` : changeOf(table, column)));
     const where = updateCondition && ` WHERE ${updateCondition}`;
     const action = changes.length === 0 ? 'NOTHING' : `UPDATE SET ${changes.join(', ')}${where}`;
     text = `ON CONFLICT (${key.join(', ')}) DO ${action}`;

@@ -635,6 +635,23 @@ test('a dish that was made here, while others called it off with its bill, doesn
   expect(dishes).toEqual([{ status: 'pending', jumlah_dibuat: 0, is_dirty: 0 }]);
 });
 
+test('a discount that was saved anew with a payment doesn’t stay behind when the server moves its dish', async () => {
+  const { records } = server.business.sync;
+  storeBill();
+  const discount = { type: 'discount_item', value_type: 'nominal', value: 500, amount: 500 };
+  records.store('order_discounts', { id: newId(), order_id: 'nota', order_item_id: 'teh', ...discount });
+  records.change('order_items', 'teh', { discount_amount: 500 });
+  await sync();
+  const { items, potonganDimuat } = await resumeOrderToCart('nota');
+  await promoteOpenOrderToPaid({ ...cashSale(counter, items), orderId: 'nota', potonganDimuat });
+  const open = { id: 'baru', status: 'open', local_order_number: 'P-2' };
+  records.store('orders', { ...records.find('orders', 'nota')!.data, ...open });
+  records.change('order_items', 'teh', { order_id: 'baru' });
+  records.change('order_discounts', records.rows('order_discounts')[0]!.id, { order_id: 'baru' });
+  await pullFromServer(counter.outlet.id);
+  expect(await query('SELECT order_id FROM order_discounts')).toEqual([{ order_id: 'baru' }]);
+});
+
 test('what a tablet has only put together is no later wish than what people have changed', async () => {
   const { records } = server.business.sync;
   storeBill();

@@ -36,7 +36,7 @@ import {
 } from './transaction-parents';
 import { PLAIN_GUARD_TABLES, TRANSACTION_TABLE_SET, type TransactionTable } from './transaction-tables';
 import { gotSomeMastersStatements, gotWholeMastersStatement } from './whole-masters';
-import { discountsOfKnownLines } from './order-children';
+import { discountsLeftBehindStatements, discountsOfKnownLines } from './order-children';
 import { withOrderNumber } from './orders';
 import { heldAfter, writePlan } from './write-plan';
 
@@ -78,7 +78,7 @@ export async function applyPullAnswer(
     );
   }
   await joinPulledRows(facts.tables);
-  await runBatch(await guestsWhoLeftStatements(query));
+  await runBatch([...discountsLeftBehindStatements(facts.tables), ...(await guestsWhoLeftStatements(query))]);
   await tellLostDeposits();
   await followPassedDishes(facts.tables, answer.masih_ada !== true);
   await settleCrossedChanges();

@@ -50,6 +50,18 @@ export function discountsOfKnownLines({
   );
 }
 
+/** A dish that has come on another bill brings its discounts along: what was saved anew on the old one is doubled. */
+export function discountsLeftBehindStatements({ order_items = [] }: PulledTables): BatchStatement[] {
+  if (order_items.length === 0) return [];
+  return [
+    {
+      statement: `DELETE FROM order_discounts WHERE order_item_id IN (SELECT value FROM json_each(?))
+        AND order_id <> (SELECT order_id FROM order_items WHERE id = order_item_id)`,
+      values: [JSON.stringify(order_items.map(({ id }) => id))],
+    },
+  ];
+}
+
 /** Removes what the server's copy of an order has no longer. It sends an order with everything that belongs to it. */
 export async function reconcilePulledOrderChildren(
   pulled: PulledTables,

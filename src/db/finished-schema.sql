@@ -1447,7 +1447,7 @@ CREATE TABLE baris_pusat (
   tabel TEXT NOT NULL,
   baris_id TEXT NOT NULL,
   isi TEXT NOT NULL,
-  ubahan TEXT NOT NULL DEFAULT '{}',
+  ubahan TEXT NOT NULL DEFAULT '{}', terkirim TEXT NOT NULL DEFAULT '[]',
   PRIMARY KEY (tabel, baris_id)
 );
 CREATE TRIGGER trg_customers_baris_pusat AFTER UPDATE ON customers

@@ -88,6 +88,7 @@ export interface Tables {
     baris_id: string;
     isi: string;
     ubahan: string;
+    terkirim: string;
   };
   cash_denominations: {
     id: string;

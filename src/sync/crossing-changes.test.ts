@@ -772,6 +772,22 @@ test('what another tablet has changed of a new guest stays, though nobody here h
   expect(records.find('customers', id)?.data).toMatchObject({ address: 'Jl. Melati', phone: '0812' });
 });
 
+test('what is changed of a guest once more holds, though the first change had arrived unheard and comes back from another tablet', async () => {
+  const { records } = server.business.sync;
+  const { owner: userId, outlet } = counter;
+  const guest = { outletId: outlet.id, userId };
+  const id = await saveCustomer({ ...guest, id: null, name: 'Budi' });
+  await sync(2);
+  await saveCustomer({ ...guest, id, phone: '0811' });
+  void server.disturb('/api/v1/mobile/sync/push', 'answer lost');
+  await syncNow(true);
+  await saveCustomer({ ...guest, id, phone: '0812' });
+  const updated_at = new Date(Date.now() + 60_000).toISOString();
+  records.change('customers', id, { notes: 'Bon', updated_at });
+  await sync(2);
+  expect(records.find('customers', id)?.data).toMatchObject({ notes: 'Bon', phone: '0812' });
+});
+
 test('what another tablet has changed of a guest stays, though a long list had broken off before it', async () => {
   const { sync: state } = server.business;
   const { owner: userId, outlet } = counter;

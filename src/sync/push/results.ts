@@ -230,7 +230,7 @@ function toldOf({ table, data }: PushRecord, { toldRows }: Context): ToldRow | u
 
 /** Another tablet may not have heard of it, and send what it had before. */
 function withSent(told: ToldRow, data: PushRecord['data']): ToldRow {
-  return withContent(withTaken(told, partsOf(told.table), data), data);
+  return { ...withContent(withTaken(told, partsOf(told.table), data), data), terkirim: [] };
 }
 
 function acceptedOrderStatement(id: string, version: number, serverNumber: unknown): BatchStatement {

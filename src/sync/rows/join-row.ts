@@ -16,7 +16,7 @@ export function partsThatHold(told: ToldRow, mine: PulledRow, theirs: PulledRow)
     if (isSamePart(part, mine, theirs)) return false;
     if (part[0] === 'status' && (mine.dp_nasib || theirs.dp_nasib)) return isDecisionHere(mine, theirs);
     if (isSamePart(part, mine, told.isi)) return isUnaware(part, told, theirs);
-    return isLater || isSamePart(part, theirs, told.isi);
+    return isLater || [told.isi, ...told.terkirim].some((one) => isSamePart(part, theirs, one));
   });
 }
 

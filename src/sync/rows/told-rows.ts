@@ -1,4 +1,5 @@
 import type { BatchStatement, Query } from '@/db/database';
+import type { Tables } from '@/db/rows';
 import { insertQuietly } from '@/db/statements';
 import { parseObject } from '@/lib/parse-object';
 import { nowIso } from '@/lib/time';
@@ -22,18 +23,24 @@ export interface ToldRow {
   id: string;
   isi: PulledRow;
   ubahan: OwnChanges;
+  /** How it has left here since the server last answered: nobody knows whether that has arrived. */
+  terkirim: readonly PulledRow[];
 }
 
 /** Until then, a copy may arrive that was sent without knowing of the change. Kept longer, it would undo later ones. */
 const ON_THE_WAY_MS = 2 * 60_000;
 
 export async function readToldRows(read: Query): Promise<ToldRow[]> {
-  const rows = await read<{ tabel: string; baris_id: string; isi: string; ubahan: string }>(
-    'SELECT * FROM baris_pusat',
-  );
-  return rows.flatMap(({ tabel: table, baris_id: id, isi, ubahan }) =>
+  const rows = await read<Tables['baris_pusat']>('SELECT * FROM baris_pusat');
+  return rows.flatMap(({ tabel: table, baris_id: id, isi, ubahan, terkirim }) =>
     isSharedTable(table)
-      ? { table, id, isi: parseObject(isi) ?? {}, ubahan: onTheWay(parseObject(ubahan) as OwnChanges) }
+      ? {
+          table,
+          id,
+          isi: parseObject(isi) ?? {},
+          ubahan: onTheWay(parseObject(ubahan) as OwnChanges),
+          terkirim: JSON.parse(terkirim) as PulledRow[],
+        }
       : [],
   );
 }
@@ -62,9 +69,12 @@ export function withTaken(told: ToldRow, parts: readonly Part[], row: PulledRow)
   const ubahan = { ...told.ubahan };
   for (const part of parts.filter((one) => !isSamePart(one, row, told.isi))) {
     const { sebelum = [], pada = now } = ubahan[part[0]] ?? {};
-    const before = columnsOf(part, told.isi);
-    const isRepeated = sebelum.some((one) => isSamePart(part, one, before));
-    ubahan[part[0]] = { sebelum: [...sebelum, before], pada: isRepeated ? pada : now };
+    const before = [told.isi, ...told.terkirim].filter((one) => !isSamePart(part, one, row));
+    const isRepeated = sebelum.some((one) => isSamePart(part, one, told.isi));
+    ubahan[part[0]] = {
+      sebelum: [...sebelum, ...before.map((one) => columnsOf(part, one))],
+      pada: isRepeated ? pada : now,
+    };
   }
   return { ...told, ubahan };
 }
@@ -73,8 +83,13 @@ export function withContent(told: ToldRow, row: PulledRow): ToldRow {
   return { ...told, isi: columnsOf(partsOf(told.table).flat(), row) };
 }
 
-export function rememberRowStatements({ table, id, isi, ubahan }: ToldRow): BatchStatement[] {
-  const row = { tabel: table, baris_id: id, isi: JSON.stringify(isi), ubahan: JSON.stringify(ubahan) };
+export function rememberRowStatements({ table, id, isi, ubahan, terkirim }: ToldRow): BatchStatement[] {
+  const texts = {
+    isi: JSON.stringify(isi),
+    ubahan: JSON.stringify(ubahan),
+    terkirim: JSON.stringify(terkirim),
+  };
+  const row = { tabel: table, baris_id: id, ...texts };
   return [forgetRowStatement({ table, id }), insertQuietly('baris_pusat', row)];
 }
 
@@ -85,13 +100,21 @@ export function rememberRowStatements({ table, id, isi, ubahan }: ToldRow): Batc
 export function leavingRowStatements(table: string, row: PulledRow): BatchStatement[] {
   if (!isSharedTable(table)) return [];
   const isi = JSON.stringify(columnsOf(partsOf(table).flat(), row));
-  return [insertQuietly('baris_pusat', { tabel: table, baris_id: String(row.id), isi })];
+  return [
+    insertQuietly('baris_pusat', { tabel: table, baris_id: String(row.id), isi }),
+    {
+      statement: `UPDATE baris_pusat SET terkirim = json_insert(terkirim, '$[#]', json(?1))
+        WHERE tabel = ?2 AND baris_id = ?3
+          AND NOT EXISTS (SELECT 1 FROM json_each(terkirim) WHERE value = json(?1))`,
+      values: [isi, table, String(row.id)],
+    },
+  ];
 }
 
 /** Only as long as the row stands here as it was sent. */
 export function contentStatement({ table, id, isi }: ToldRow, version: number): BatchStatement {
   return {
-    statement: `UPDATE baris_pusat SET isi = ? WHERE tabel = ? AND baris_id = ?
+    statement: `UPDATE baris_pusat SET isi = ?, terkirim = '[]' WHERE tabel = ? AND baris_id = ?
       AND EXISTS (SELECT 1 FROM ${table} WHERE id = baris_id AND COALESCE(versi_lokal, 0) = ?)`,
     values: [JSON.stringify(isi), table, id, version],
   };

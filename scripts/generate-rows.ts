@@ -134,9 +134,12 @@ async function rowTypes(db: SqliteConnection): Promise<string> {
   return `${text}${sent.join('')}};\n`;
 }
 
-/** Tables in the order in which they were created, so that references find their parents. */
+/** Tables in the order in which they were created, so that references find their parents; then the first settings. */
 async function finishedSchema(db: SqliteConnection): Promise<string> {
   const parts = await db.query('SELECT sql FROM sqlite_schema WHERE sql IS NOT NULL ORDER BY rowid');
-  const statements = parts.map(({ sql }) => `${String(sql)};\n`).join('');
+  const settings = await db.query(
+    `SELECT format('INSERT INTO app_settings VALUES (%Q, %Q, datetime(''now''))', key, value) AS sql FROM app_settings`,
+  );
+  const statements = [...parts, ...settings].map(({ sql }) => `${String(sql)};\n`).join('');
   return `-- Written by \`npm run rows\` from the migrations. Change those, not this file.\n${statements}`;
 }

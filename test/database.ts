@@ -2,7 +2,6 @@ import sqlite3InitModule, { type Database } from '@sqlite.org/sqlite-wasm';
 import { clearCachedOutletId } from '@/db/current-outlet';
 import { closeDatabase, initDatabase } from '@/db/database';
 import { runMigrations } from '@/db/migrations';
-import schema from '@/db/schema.sql?raw';
 import { SqliteEngine } from '@/platform/sqlite-engine';
 import { setSqliteHost, type SqliteConnection } from '@/platform/sqlite';
 import { NO_OFFERS } from '@/services/order/price/offers';
@@ -51,7 +50,6 @@ export async function openFileDatabase(bytes?: Uint8Array): Promise<void> {
 /** An empty database grown the long way, as that of the oldest tablet was. */
 export async function growTestDatabase(): Promise<SqliteConnection> {
   restore();
-  await connection.execute(schema);
   await runMigrations(connection);
   return connection;
 }

@@ -5,14 +5,12 @@ import {
   type SqlStatement,
   type SqlValue,
 } from '@/platform/sqlite';
-import { runMigrations } from './migrations';
 import { refuseLostAccounts } from './remembered-accounts';
 import { asReader } from './read-tables';
 import { applyResiliently, batchUnitKey, type RejectedUnit, type ResilientOptions } from './resilient-batch';
 import { createTurns, type Lane } from './turns';
 import { tellIfUnsent, tellWritten, writtenTables } from './written-tables';
 import finishedSchema from './finished-schema.sql?raw';
-import schema from './schema.sql?raw';
 
 export { GalatBatchBertahan, type RejectedUnit } from './resilient-batch';
 export type { Row, SqlValue } from '@/platform/sqlite';
@@ -194,11 +192,10 @@ async function open(): Promise<SqliteConnection> {
   try {
     await db.execute('PRAGMA foreign_keys = ON;', false);
     await refuseLostAccounts(queryOf(db));
-    // A new database gets the finished schema at once: growing it column by column takes a second.
+    // A new database gets the finished schema at once: growing it column by column takes a second, and more to download.
     const [found] = await db.query('SELECT COUNT(*) AS tables FROM sqlite_schema');
     if (found?.tables === 0) await db.execute(finishedSchema);
-    await db.execute(schema);
-    await runMigrations(db);
+    else await (await import('./migrations')).runMigrations(db);
     return db;
   } catch (error) {
     // Only one holder may have the file: the next attempt opens it anew.

@@ -1503,3 +1503,16 @@ WHEN OLD.table_id <> '' AND NEW.table_id IS NOT OLD.table_id AND OLD.status IN (
 BEGIN
   INSERT OR IGNORE INTO meja_lama (order_id, table_id) VALUES (OLD.id, OLD.table_id);
 END;
+INSERT INTO app_settings VALUES ('business_type', 'fnb_resto', datetime('now'));
+INSERT INTO app_settings VALUES ('feature_kitchen_enabled', '1', datetime('now'));
+INSERT INTO app_settings VALUES ('feature_recipe_enabled', '0', datetime('now'));
+INSERT INTO app_settings VALUES ('feature_table_enabled', '1', datetime('now'));
+INSERT INTO app_settings VALUES ('feature_modifier_enabled', '1', datetime('now'));
+INSERT INTO app_settings VALUES ('feature_variant_enabled', '1', datetime('now'));
+INSERT INTO app_settings VALUES ('feature_material_inventory_enabled', '1', datetime('now'));
+INSERT INTO app_settings VALUES ('feature_multi_outlet_enabled', '0', datetime('now'));
+INSERT INTO app_settings VALUES ('feature_price_level_enabled', '1', datetime('now'));
+INSERT INTO app_settings VALUES ('feature_reservation_enabled', '1', datetime('now'));
+INSERT INTO app_settings VALUES ('feature_promo_enabled', '1', datetime('now'));
+INSERT INTO app_settings VALUES ('loyalty_total_migrated_v1', '1', datetime('now'));
+INSERT INTO app_settings VALUES ('riwayat_dapur_dirapikan_v1', '1', datetime('now'));

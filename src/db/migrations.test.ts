@@ -19,10 +19,11 @@ test('the schema is complete, and a new database starts with the one that migrat
     (SELECT COUNT(*) FROM sqlite_schema AS t WHERE type = 'table'
       AND EXISTS (SELECT 1 FROM pragma_table_info(t.name) WHERE name = 'versi_lokal')) AS versioned`);
   expect(counted).toEqual({ tables: 88, triggers: 80, versioned: 63 });
-  const schema = () => query('SELECT name, sql FROM sqlite_schema ORDER BY name');
-  const fresh = await schema();
+  await run('UPDATE app_settings SET updated_at = NULL');
+  const fresh = await contents();
   await growTestDatabase();
-  expect(await schema()).toEqual(fresh);
+  await run('UPDATE app_settings SET updated_at = NULL');
+  expect(await contents()).toEqual(fresh);
 });
 
 test('an old database is repaired once; further starts change nothing', async () => {

@@ -1,4 +1,5 @@
 import type { SqliteConnection } from '@/platform/sqlite';
+import schema from './schema.sql?raw';
 
 /** Every script by its place in the run order, which is the number its file name begins with. */
 const scripts = Object.entries(
@@ -19,11 +20,12 @@ interface Step {
 }
 
 /**
- * Runs every script at every start; each is written so that repeating it is harmless. One
+ * Runs the first schema and every script at every start; each is written so that repeating it is harmless. One
  * transaction around them all saves a disk write per statement on a new database. A failure keeps
  * what succeeded before it.
  */
 export async function runMigrations(db: SqliteConnection): Promise<void> {
+  await db.execute(schema);
   await db.beginTransaction();
   try {
     for (const step of joinPlainSteps(scripts.flatMap(readSteps))) await runStep(db, step);

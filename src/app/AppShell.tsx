@@ -7,7 +7,6 @@ import { useAutoLock } from '@/components/use-auto-lock';
 import { fetchLater } from '@/lib/fetch-later';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
-import { PushNotificationBridge } from './PushNotificationBridge';
 import { screenRoutes } from './routes';
 import { ScreenAnnouncement } from './ScreenAnnouncement';
 import { ScreenBoundary } from './ScreenBoundary';
@@ -22,6 +21,7 @@ import {
 import { useSyncLoop } from './sync-loop';
 
 const CartCompanions = lazy(() => fetchLater(() => import('./CartCompanions')));
+const PushNotificationBridge = lazy(() => fetchLater(() => import('./PushNotificationBridge')));
 const GuestPaymentPanel = lazy(() =>
   fetchLater(() => import('@/pages/kasir/guest-payments/GuestPaymentPanel')),
 );
@@ -46,7 +46,9 @@ export function AppShell() {
   return (
     <>
       {mode === 'online' && user && outletId && (
-        <PushNotificationBridge userId={user.id} outletId={outletId} />
+        <Suspense fallback={null}>
+          <PushNotificationBridge userId={user.id} outletId={outletId} />
+        </Suspense>
       )}
       <div className="flex h-dvh flex-col" inert={isLocked}>
         {user && (

@@ -13,7 +13,7 @@ import {
 import { announcePushMessage } from '@/stores/order-alerts';
 
 /** Announces orders that come from outside. There while somebody works online; draws nothing. */
-export function PushNotificationBridge({ userId, outletId }: { userId: string; outletId: string }) {
+export default function PushNotificationBridge({ userId, outletId }: { userId: string; outletId: string }) {
   const navigate = useNavigate();
   const open = useEffectEvent((jenis: string | undefined) =>
     leaveScreen(() => void navigate(routeForNotice(jenis))),

@@ -11,7 +11,8 @@ export function derivedId(...parts: readonly string[]): string {
 
 /** How the rest of an id begins where portions were taken along. */
 const TAKEN = 'fffff';
-export const FAMILY_LENGTH = 'xxxxxxxx-xxxx-xxxx-xxxx'.length;
+const TAIL_AT = 'xxxxxxxx-xxxx-xxxx-xxxx-'.length;
+export const FAMILY_LENGTH = 'xxxxxxxx-xxxx'.length;
 
 /** By these digits all rows are known that portions of one dish stand in, wherever they were moved. */
 export function familyOf(lineId: string): string {
@@ -20,12 +21,17 @@ export function familyOf(lineId: string): string {
 
 /** For a row that takes portions of a line along: the same for the same line and place. */
 export function relatedId(lineId: string, ...place: readonly string[]): string {
-  return `${familyOf(lineId)}-${TAKEN}${hashOf([lineId, ...place].join('\n')).slice(0, 12 - TAKEN.length)}`;
+  return `${lineId.slice(0, TAIL_AT)}${tailFor(lineId, ...place)}`;
 }
+
+/** The end of an id by which a row is known within its family, and that of the row that takes portions to a place. */
+export const tailOf = (id: string) => id.slice(TAIL_AT);
+export const tailFor = (lineId: string, ...place: readonly string[]) =>
+  `${TAKEN}${hashOf([lineId, ...place].join('\n')).slice(0, 12 - TAKEN.length)}`;
 
 /** Whether the dish was first ordered in this row. One in a million can't be told, and counts as moved. */
 export function isFirstOfFamily(lineId: string): boolean {
-  return !lineId.startsWith(`-${TAKEN}`, FAMILY_LENGTH);
+  return !lineId.startsWith(TAKEN, TAIL_AT);
 }
 
 /** For a row that takes portions of a line along, and that nobody else makes. */

@@ -29,7 +29,7 @@ import { saveOrder } from '@/services/order/pay/save-paid';
 import { addProduct } from '@/services/product/product.service';
 import { addRecipeLine, revokeRecipeLine } from '@/services/stock/recipes';
 import { createPurchaseOrder } from '@/services/stock/purchases';
-import { relatedId } from '@/lib/derived-id';
+import { portionId } from '@/lib/order/portion-id';
 import { formatRupiah } from '@/lib/money/money';
 import { newId } from '@/lib/uuid';
 import { nowIso, todayWib } from '@/lib/time';
@@ -497,7 +497,7 @@ test('a dish that others move to a bill while it is paid here was ordered before
   const { items, potonganDimuat } = await resumeOrderToCart('nota');
   const { records } = server.business.sync;
   const tea = records.find('order_items', 'teh')!.data;
-  records.store('order_items', { ...tea, id: relatedId(newId(), 'nota') });
+  records.store('order_items', { ...tea, id: portionId({ ...tea, id: newId() }, [], 'nota') });
   records.change('orders', 'nota', { notes: 'Dengan meja sebelah' });
   await promoteOpenOrderToPaid({ ...cashSale(counter, items), orderId: 'nota', potonganDimuat });
   for (let time = 0; time < 2; time += 1) {
@@ -561,7 +561,7 @@ test.each([
     if (isLate) await sync();
     const open = { id: 'baru', status: 'open', local_order_number: 'B-2' };
     records.store('orders', { ...records.find('orders', 'nota')!.data, ...open });
-    records.store('order_items', { ...dish, id: relatedId(id, 'baru'), order_id: 'baru' });
+    records.store('order_items', { ...dish, id: portionId({ ...dish, id }, [], 'baru'), order_id: 'baru' });
     await sync(2);
     expect(await query("SELECT cancelled, cancel_reason FROM order_items WHERE order_id = 'baru'")).toEqual([
       { cancelled: 1, cancel_reason: 'Salah pesan' },

@@ -2,7 +2,7 @@ import { query, type BatchStatement, type Query } from '@/db/database';
 import { refreshTableStatusStatement } from '@/db/order-status';
 import { marks, updateRow } from '@/db/statements';
 import { nowIso } from '@/lib/time';
-import { relatedId } from '@/lib/derived-id';
+import { portionId } from '@/lib/order/portion-id';
 import { readCancellationFacts } from '@/services/accounts/rights/order-approval';
 import { adoptOrderForKitchen } from '@/services/kitchen/outside-orders';
 import { changeOrder } from '@/services/order/bill/change-order';
@@ -137,7 +137,7 @@ function merge(
     const { quantity, subtotal } = line;
     const copy = {
       // Two tablets that join the same bills write the same rows.
-      id: relatedId(line.id, target.order.id),
+      id: portionId(line, source.lines, target.order.id),
       orderId: target.order.id,
       quantity,
       subtotal,

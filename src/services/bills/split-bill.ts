@@ -17,7 +17,8 @@ import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
 import { discountOn } from '@/lib/order/discount';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
-import { derivedId, relatedId } from '@/lib/derived-id';
+import { derivedId } from '@/lib/derived-id';
+import { portionId } from '@/lib/order/portion-id';
 import { readCancellationFacts } from '@/services/accounts/rights/order-approval';
 import { changeOrder } from '@/services/order/bill/change-order';
 import { hasDeposit } from '@/services/order/price/money-rules';
@@ -306,14 +307,14 @@ function copiesOf(
   const isWhole = jumlahSisa === 0;
   const made = isWhole ? null : splitMadeCounts(jumlahPindah, jumlahSisa, ...progressOf(line));
   const moved: LineCopy = {
-    id: relatedId(line.id, baruId),
+    id: portionId(line, bill.lines, baruId),
     orderId: baruId,
     quantity: jumlahPindah,
     subtotal: nilaiPindah,
     made: made?.pindah ?? null,
   };
   const left: LineCopy = {
-    id: relatedId(line.id, 'sisa'),
+    id: portionId(line, bill.lines, 'sisa'),
     orderId: bill.order.id,
     quantity: jumlahSisa,
     subtotal: nilaiSisa,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { newId } from '@/lib/uuid';
-import { familyOf, relatedId } from '@/lib/derived-id';
+import { portionId } from '@/lib/order/portion-id';
 import type { PulledRow } from '@/sync/pull/statement';
 import type { BillChange, BillsHere } from './bill-change';
 import { factsOf, isCalledOff, type BillCopy } from './bill-copy';
@@ -8,7 +8,6 @@ import { joinBill } from './join-bill';
 import { callOffAgain } from './left-out-dishes';
 import { ALASAN_SUDAH_PINDAH } from './line-reasons';
 import { allotPortions, progressElsewhere } from './portions';
-import { countOrdered } from './pulled-bills';
 import { settlePortions } from './settle-portions';
 import { afterSending } from './told-bills';
 
@@ -25,6 +24,9 @@ const dish = (id: string, changes: PulledRow = {}): PulledRow => ({
   synced_at: EARLY,
   ...changes,
 });
+
+/** A row that has taken some of the two portions along. */
+const partOf = (...place: string[]) => portionId(dish(RICE), [], ...place);
 
 function copy(order: PulledRow, ...lines: PulledRow[]): BillCopy {
   const known = { id: 'nota', status: 'open', table_id: 'T1', updated_at: EARLY };
@@ -145,13 +147,13 @@ test('the portion that is left when another was refused stays made', () => {
 });
 
 test('what was made of a portion that is called off already goes to the one that has left', () => {
-  const part = relatedId(RICE, 'sisa');
+  const part = partOf('sisa');
   const rest = (changes: PulledRow) => dish(part, { quantity: 1, ...changes });
   const rice = dish(RICE, { ...moved, jumlah_dibuat: 1 });
   const local = copy({ is_dirty: 1 }, rice, rest(off));
   const server = copy({}, rice, rest({ status: 'ready', jumlah_dibuat: 1 }));
   const { lines } = joinBill({ local, server, told: undefined, released: new Set() });
-  const left = { line: dish(relatedId(RICE, 'nota-2'), { quantity: 1 }), order: { status: 'open' } };
+  const left = { line: dish(partOf('nota-2'), { quantity: 1 }), order: { status: 'open' } };
   const portions = [...lines.map((line) => ({ line, order: { status: 'open' } })), left];
   expect([...progressElsewhere(portions).keys()]).toEqual([left.line.id]);
 });
@@ -181,60 +183,35 @@ test('where two guests each pay one of two portions at the same moment, nothing 
     line: dish(id, { quantity: 1, ...changes }),
     order,
   });
-  const first = place(relatedId(RICE, 'nota-1'), paid, { order_id: 'nota-1' });
-  const second = place(relatedId(RICE, 'nota-2'), paid, { order_id: 'nota-2' });
-  const rest = relatedId(RICE, 'sisa');
+  const first = place(partOf('nota-1'), paid, { order_id: 'nota-1' });
+  const second = place(partOf('nota-2'), paid, { order_id: 'nota-2' });
+  const rest = partOf('sisa');
   const whole = place(RICE, open, { ...moved, quantity: 2 });
   const both = allotPortions([whole, place(rest, open), first, second], 2000);
   expect(both).toEqual({ kept: new Map([[rest, 0]]), overpaid: 0, missing: 0 });
-  const third = place(relatedId(RICE, 'nota-3'), paid, { order_id: 'nota-3' });
+  const third = place(partOf('nota-3'), paid, { order_id: 'nota-3' });
   expect(allotPortions([whole, first, second, third], 2000).overpaid).toBe(1);
   expect(allotPortions([whole, first], 2000).missing).toBe(1);
 });
 
-test.each([
-  ['here', 'nota-2', off, [3000]],
-  ['still on its way', 'nota-3', {}, [3000]],
-  ['still on its way, and some called off', 'nota-3', off, []],
-])('of a divided dish whose part is %s, it is known how many there were, or not', (_, at, changes, known) => {
-  const order = { status: 'open' };
-  const portions = [
-    { line: dish(RICE, { ...moved, quantity: 3 }), order },
-    { line: dish(relatedId(RICE, 'sisa'), { quantity: 1 }), order },
-    { line: dish(relatedId(RICE, newId()), { ...changes, quantity: 1 }), order },
-    { line: dish(relatedId(RICE, 'nota-2'), { quantity: 1, order_id: 'nota-2' }), order },
-  ].filter(({ line }) => !line.order_id || line.order_id === at);
-  expect([...countOrdered(portions).values()]).toEqual(known);
-});
-
-test('who knows of a dish only that it stands elsewhere claims nothing of how many there are', () => {
-  const order = { status: 'open' };
-  const twin = { cancelled: 1, cancel_reason: ALASAN_SUDAH_PINDAH, order_id: 'nota-2' };
-  const portions = [
-    { line: dish(RICE, moved), order },
-    { line: dish(relatedId(RICE, 'nota-2'), twin), order },
-  ];
-  expect(countOrdered(portions).size).toBe(0);
-});
-
 test('what one calls off while another divides it is called off once, and the part that has left stays due', () => {
   const order = { status: 'cancelled', void_reason: 'Salah pesan' };
-  const part = relatedId(RICE, 'nota-2');
+  const part = partOf('nota-2');
   const portions = [
     { line: dish(RICE, { ...off, quantity: 1 }), order },
-    { line: dish(relatedId(RICE, 'sisa'), { quantity: 1 }), order },
+    { line: dish(partOf('sisa'), { quantity: 1 }), order },
     { line: dish(part, { quantity: 1, order_id: 'nota-2' }), order: { status: 'open' } },
   ];
   expect(allotPortions(portions, 2000).kept).toEqual(new Map([[part, 1]]));
 });
 
 test('the rest of a divided dish that was made here stays made when another tablet is paid for the whole', () => {
-  const part = relatedId(RICE, 'sisa');
+  const part = partOf('sisa');
   const before = copy({}, dish(RICE, moved), dish(part, { quantity: 1, status: 'ready' }));
   const now = copy({ status: 'paid' }, dish(RICE));
   const changes = new Map([['nota', { before, server: now, now }]]);
   const facts = { local: new Map(), told: new Map(), portions: [] } as unknown as BillsHere;
-  settlePortions(changes, facts, { ordered: new Map([[familyOf(RICE), 2000]]), leftOut: {} });
+  settlePortions(changes, facts, {});
   expect(changes.get('nota')!.now.lines).toMatchObject([{ quantity: 2, jumlah_dibuat: 1 }]);
 });
 
@@ -243,7 +220,7 @@ test('a dish that the server has moved to another bill, and only there, stays du
   const changes = new Map([['nota-2', { before: copy({ id: 'nota-2' }), server, now: server }]]);
   const portions = [{ line: dish(RICE), order: { id: 'nota', status: 'open' } }];
   const facts = { local: new Map(), told: new Map(), portions } as unknown as BillsHere;
-  settlePortions(changes, facts, { ordered: new Map([[familyOf(RICE), 2000]]), leftOut: {} });
+  settlePortions(changes, facts, {});
   expect(changes.get('nota-2')!.now.lines).toEqual(server.lines);
 });
 
@@ -255,31 +232,16 @@ test('a tablet that has taken a dish for one that stands elsewhere believes who 
   expect(joinBill({ local, server, told, released: new Set() }).lines.some(isCalledOff)).toBe(false);
 });
 
-test('a divided dish still tells how many there were, though less of it was left here before that was known', () => {
-  const local = copy({}, dish(RICE, { quantity: 1 }));
-  const server = copy({}, dish(RICE, moved), dish(relatedId(RICE, 'sisa'), { quantity: 1 }));
-  const told = { isi: factsOf(BEFORE), ubahan: {} };
-  expect(joinBill({ local, server, told, released: new Set() }).lines[0]!.quantity).toBe(2);
-});
-
-test('a dish that was paid whole after some had left counts as often as it was ordered', () => {
-  const portions = [
-    { line: dish(RICE), order: { status: 'paid' } },
-    { line: dish(relatedId(RICE, 'nota-2'), { ...moved, quantity: 1 }), order: { status: 'cancelled' } },
-  ];
-  expect([...countOrdered(portions).values()]).toEqual([2000]);
-});
-
 test.each([
   ['takes the dish off the other bill', {}, true],
   ['changes nothing on other bills once the server has refused it', { is_dirty: 1, push_gagal: 3 }, false],
 ])('a payment for a whole dish %s', (_, refusal, isTakenOff) => {
-  const part = dish(relatedId(RICE, 'nota-2'), { quantity: 1 });
+  const part = dish(partOf('nota-2'), { quantity: 1 });
   const server = copy({ id: 'nota-2' }, part);
   const changes = new Map([['nota-2', { before: server, server, now: server }]]);
   const portions = [{ line: dish(RICE), order: { id: 'nota', status: 'paid', ...refusal } }];
   const facts = { local: new Map(), told: new Map(), portions } as unknown as BillsHere;
-  settlePortions(changes, facts, { ordered: new Map([[familyOf(RICE), 2000]]), leftOut: {} });
+  settlePortions(changes, facts, {});
   expect(isCalledOff(changes.get('nota-2')!.now.lines[0]!)).toBe(isTakenOff);
 });
 
@@ -288,17 +250,17 @@ test('what is weighed anew on another tablet has its new weight', () => {
   const server = copy({}, dish(RICE, { quantity: 2, satuan: 'kg' }));
   const changes = new Map([['nota', { before, server, now: server }]]);
   const facts = { local: new Map(), told: new Map(), portions: [] } as unknown as BillsHere;
-  settlePortions(changes, facts, { ordered: new Map([[familyOf(RICE), 1250]]), leftOut: {} });
+  settlePortions(changes, facts, {});
   expect(changes.get('nota')!.now.lines).toEqual(server.lines);
 });
 
 test('a new dish that nobody else has heard of is missed when the bill that it has joined is paid without it', () => {
-  const before = copy({}, dish(relatedId(RICE, 'nota'), { synced_at: null }));
+  const before = copy({}, dish(partOf('nota'), { synced_at: null }));
   const now = copy({ status: 'paid' });
   const portions = before.lines.map((line) => ({ line, order: before.order }));
   const facts = { local: new Map(), told: new Map(), portions } as unknown as BillsHere;
   const changes = new Map([['nota', { before, server: now, now }]]);
-  const told = settlePortions(changes, facts, { ordered: countOrdered(portions), leftOut: {} });
+  const told = settlePortions(changes, facts, {});
   expect(told).toMatchObject([{ kind: 'missing', quantity: 2 }]);
 });
 
@@ -313,7 +275,7 @@ test('a portion that was called off here is so on the bill that another tablet h
 
 test('of two portions that leave an unpaid bill, only the one that was refused counts as called off', () => {
   const [refused, ...left] = ['sisa', 'nota-2', 'nota-3'].map((place) =>
-    dish(relatedId(RICE, place), { quantity: 1 }),
+    dish(portionId(dish(RICE, { quantity: 1 }), [], place), { quantity: 1 }),
   );
   const before = copy({}, { ...refused, ...off });
   const now = copy({ status: 'paid' });
@@ -323,7 +285,7 @@ test('of two portions that leave an unpaid bill, only the one that was refused c
     ['nota-2', { before: other, server: other, now: other }],
   ]);
   const facts = { local: new Map(), told: new Map(), portions: [] } as unknown as BillsHere;
-  settlePortions(changes, facts, { ordered: new Map([[familyOf(RICE), 1000]]), leftOut: {} });
+  settlePortions(changes, facts, {});
   const reasons = changes.get('nota-2')!.now.lines.map(({ cancel_reason }) => cancel_reason);
   expect(new Set(reasons)).toEqual(new Set([off.cancel_reason, ALASAN_SUDAH_PINDAH]));
 });

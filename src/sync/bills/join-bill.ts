@@ -98,7 +98,8 @@ function joinLine(mine: PulledRow, theirs: PulledRow, isDivided: boolean, choose
   const line = { ...theirs };
   if (choose(`${id}.isi`) === 'local') for (const column of CONTENT) line[column] = mine[column];
   const chosen = choose(`${id}.jumlah`) === 'local' ? mine : theirs;
-  const { quantity } = isDivided ? leftOf(mine, theirs) : chosen;
+  // Portions only ever leave a line of which some have left.
+  const quantity = isDivided ? Math.min(Number(mine.quantity), Number(theirs.quantity)) : chosen.quantity;
   line.quantity = quantity;
   if (quantity !== theirs.quantity || line.unit_price !== theirs.unit_price) {
     line.subtotal = priceTimesQty(Number(line.unit_price), Number(quantity));
@@ -109,13 +110,6 @@ function joinLine(mine: PulledRow, theirs: PulledRow, isDivided: boolean, choose
   const isNews = refused && !again && isCalledOff(line);
   Object.assign(line, isNews ? progressColumns(refused) : progressOf(mine, theirs, quantity));
   return line;
-}
-
-/** Portions only ever leave a line of which some have left. Once it was moved, it tells how many there were. */
-function leftOf(mine: PulledRow, theirs: PulledRow): PulledRow {
-  const [fewer, more] = Number(mine.quantity) < Number(theirs.quantity) ? [mine, theirs] : [theirs, mine];
-  const off = [mine, theirs].filter(isCalledOff);
-  return off.length > 0 && off.every(isMoved) ? more : fewer;
 }
 
 /** Gifts may come back, and what stood elsewhere; whatever else was called off or moved stays so. */

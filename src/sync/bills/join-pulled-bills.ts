@@ -2,7 +2,6 @@ import * as background from '@/db/background';
 import { writeChecked } from '@/db/checked-change';
 import { familyOf } from '@/lib/derived-id';
 import { technicalTextOf } from '@/lib/message-of';
-import { textOf } from '@/lib/parse-object';
 import { firstNoticeStatement } from '@/services/kitchen/kept-notices';
 import { useKitchenPrintStore } from '@/stores/kitchen-print.store';
 import type { PulledTables } from '@/sync/pull/statement';
@@ -10,10 +9,9 @@ import type { PulledColumns } from '@/sync/pulled-columns';
 import { copiesOf, factsOf, isSettled, type BillCopy } from './bill-copy';
 import { billNotices } from './bill-notices';
 import { joinBill, withProgressOf } from './join-bill';
-import { countOrdered, forgetOrderedStatement, type PulledBills } from './pulled-bills';
+import type { PulledBills } from './pulled-bills';
 import { rememberBillStatement } from './told-bills';
-import type { BillChange, BillsHere } from './bill-change';
-import type { Portion } from './portions';
+import type { BillChange } from './bill-change';
 import { callOffAgain, leftOutStatements, readLeftOutDishes } from './left-out-dishes';
 import { readFacts } from './read-bills';
 import { settlePortions } from './settle-portions';
@@ -31,7 +29,7 @@ export async function joinPulledBills(
   columns: PulledColumns,
 ): Promise<string[]> {
   const servers = copiesOf(pulled);
-  if (bills.ordered.size === 0 && servers.size === 0) return [];
+  if (bills.families.size === 0 && servers.size === 0) return [];
   try {
     await join(bills, servers, columns);
     return [];
@@ -46,13 +44,13 @@ export async function joinPulledBills(
 }
 
 async function join(
-  { joined, arrived, ordered, leftOut }: PulledBills,
+  { joined, arrived, families, leftOut }: PulledBills,
   servers: ReadonlyMap<string, BillCopy>,
   columns: PulledColumns,
 ): Promise<void> {
   const notices = await writeChecked(
     async (read) => ({
-      ...(await readFacts(read, [...joined], [...ordered.keys(), ...Object.keys(leftOut).map(familyOf)])),
+      ...(await readFacts(read, [...joined], [...families, ...Object.keys(leftOut).map(familyOf)])),
       known: await readLeftOutDishes(read),
     }),
     (facts) => {
@@ -70,10 +68,7 @@ async function join(
       dropDoubledDiscounts(changes, facts);
       const troubles = [
         ...moveStrayDiscounts(changes, facts),
-        ...settlePortions(changes, facts, {
-          ordered: new Map([...countOrdered(newPortions(facts)), ...ordered]),
-          leftOut,
-        }),
+        ...settlePortions(changes, facts, leftOut),
         ...lostDiscounts(changes, facts),
       ];
       const told = billNotices(troubles, facts.drawers);
@@ -86,7 +81,6 @@ async function join(
           ...[...servers]
             .filter(([id]) => arrived.has(id))
             .map(([id, server]) => rememberBillStatement(id, { isi: factsOf(server), ubahan: {} })),
-          forgetOrderedStatement(),
         ],
         result: told,
       };
@@ -94,12 +88,4 @@ async function join(
     background,
   );
   if (notices.length > 0) await useKitchenPrintStore.getState().muatKabar();
-}
-
-/** Nobody else has heard of these yet. */
-function newPortions({ portions }: BillsHere): Portion[] {
-  const sent = new Set(
-    portions.filter(({ line }) => line.synced_at).map(({ line }) => familyOf(textOf(line.id))),
-  );
-  return portions.filter(({ line }) => !sent.has(familyOf(textOf(line.id))));
 }

@@ -1,4 +1,4 @@
-import { isFirstOfFamily, relatedId } from '@/lib/derived-id';
+import { tailFor, tailOf } from '@/lib/derived-id';
 import { toMilli } from '@/lib/money/quantity';
 import { textOf } from '@/lib/parse-object';
 import { nowIso } from '@/lib/time';
@@ -40,53 +40,11 @@ export function countPortions(portions: readonly Portion[]): number {
   const off = portions.filter((portion) => stateOf(portion) === 'off');
   // Called off while another tablet divided it, and again with the rest that was left there.
   const twice = off.flatMap((portion) => {
-    const rest = off.find(({ line }) => line.id === relatedId(textOf(portion.line.id), 'sisa'));
+    const rest = off.find(({ line }) => tailOf(textOf(line.id)) === tailFor(textOf(portion.line.id), 'sisa'));
     return rest ? [Math.min(milliOf(portion), milliOf(rest))] : [];
   });
   const all = sumOf(portions.filter((portion) => stateOf(portion) !== 'moved'));
   return twice.reduce((left, quantity) => left - quantity, all);
-}
-
-/** Whether all that was moved from these lines has arrived here, too. */
-export function isComplete(portions: readonly Portion[]): boolean {
-  // Where the dish was first ordered tells how much there was of it, unless nobody else has ever heard of it.
-  const first = portions.find(({ line }) => isFirstOfFamily(textOf(line.id)));
-  if (!first && portions.some(({ line }) => line.synced_at)) return false;
-  // Whoever was paid for the whole dish knew of no part that had left.
-  if (first && stateOf(first) !== 'moved') return true;
-  const found = new Set<Portion>();
-  let lacking = 0;
-  for (const portion of portions) {
-    if (stateOf(portion) !== 'moved' || isTwin(portion.line)) continue;
-    const id = textOf(portion.line.id);
-    const rest = portions.filter(({ line }) => relatedId(id, 'sisa') === line.id);
-    const taken = portions.filter(({ line }) => relatedId(id, textOf(line.order_id)) === line.id);
-    for (const one of [...rest, ...taken]) found.add(one);
-    // Some of what was taken along may have been called off there since.
-    if (taken.length > 0) continue;
-    lacking += Math.max(0, milliOf(portion) - sumOf(rest));
-  }
-  // The server may have moved them on to a bill of their own, when the one that they had joined was paid without them.
-  const movedOn = portions.filter(
-    (portion) =>
-      !found.has(portion) &&
-      !isFirstOfFamily(textOf(portion.line.id)) &&
-      ['open', 'paid'].includes(stateOf(portion)),
-  );
-  return lacking <= sumOf(movedOn);
-}
-
-/** Where some are still on their way, the line that has gone tells how many there were. */
-export function countMoved(portions: readonly Portion[]): number | null {
-  const first = portions.find(({ line }) => isFirstOfFamily(textOf(line.id)));
-  if (!first || stateOf(first) !== 'moved' || isTwin(first.line)) return null;
-  // Of what was called off in part, nobody could say whether that was before.
-  const isPart = ({ line: { id, order_id } }: Portion) =>
-    portions.some((from) =>
-      ['sisa', textOf(order_id)].some((place) => relatedId(textOf(from.line.id), place) === id),
-    );
-  if (portions.some((portion) => stateOf(portion) === 'off' && !isPart(portion))) return null;
-  return Math.max(milliOf(first), countPortions(portions));
 }
 
 /**
@@ -96,10 +54,11 @@ export function countMoved(portions: readonly Portion[]): number | null {
 export function allotPortions(portions: readonly Portion[], ordered: number, calledOffHere = 0): Allotment {
   const gone = linesThatMoved(portions);
   const settled = portions.filter((portion) => ['paid', 'off'].includes(stateOf(portion)));
-  const ids = portions.map(({ line }) => textOf(line.id));
-  const rests = new Set(ids.map((id) => relatedId(id, 'sisa')));
-  const rank = ({ line: { id } }: Portion) =>
-    `${gone.has(textOf(id)) ? 2 : rests.has(textOf(id)) ? 1 : 0}${textOf(id)}`;
+  const rests = new Set(portions.map(({ line }) => tailFor(textOf(line.id), 'sisa')));
+  const rank = ({ line }: Portion) => {
+    const id = textOf(line.id);
+    return `${gone.has(id) ? 2 : rests.has(tailOf(id)) ? 1 : 0}${id}`;
+  };
   const open = portions
     .filter(
       (portion) =>
@@ -123,9 +82,10 @@ export function allotPortions(portions: readonly Portion[], ordered: number, cal
  * them along has an id that follows from theirs.
  */
 function linesThatMoved(portions: readonly Portion[]): Set<string> {
-  const ids = new Set(portions.map(({ line }) => textOf(line.id)));
-  const orders = [...new Set(portions.map(({ line }) => textOf(line.order_id)))];
-  return new Set([...ids].filter((id) => ['sisa', ...orders].some((place) => ids.has(relatedId(id, place)))));
+  const ids = portions.map(({ line }) => textOf(line.id));
+  const tails = new Set(ids.map(tailOf));
+  const places = ['sisa', ...new Set(portions.map(({ line }) => textOf(line.order_id)))];
+  return new Set(ids.filter((id) => places.some((place) => tails.has(tailFor(id, place)))));
 }
 
 /**

@@ -1,14 +1,12 @@
 import { query } from '@/db/background';
-import type { BatchStatement, Query } from '@/db/database';
-import { deleteSettingStatement, readSetting, settingUpsertStatement } from '@/db/settings';
-import { familyOf, relatedId } from '@/lib/derived-id';
-import { groupBy } from '@/lib/group-by';
-import { parseObject, textOf } from '@/lib/parse-object';
+import type { Query } from '@/db/database';
+import { familyOf, tailFor, tailOf } from '@/lib/derived-id';
+import { textOf } from '@/lib/parse-object';
 import type { PulledTables } from '@/sync/pull/statement';
 import { isSettled, isUnpaid } from './bill-copy';
 import { readLeftOutDishes, reasonsOf, type LeftOutDishes } from './left-out-dishes';
 import { wasSeen } from './line-reasons';
-import { countMoved, countPortions, isComplete, stateOf, type Portion } from './portions';
+import { stateOf, type Portion } from './portions';
 
 /** What an answer of the server says of orders that people may be changing here. */
 export interface PulledBills {
@@ -18,11 +16,9 @@ export interface PulledBills {
   arrived: ReadonlySet<string>;
   /** Dishes that come on another bill than the one on which they were called off here. */
   leftOut: LeftOutDishes;
-  /** How many portions of each dish there were before anything of the answer was written, in thousandths. */
-  ordered: ReadonlyMap<string, number>;
+  /** The dishes that the answer and these bills are about. */
+  families: ReadonlySet<string>;
 }
-
-const ORDERED_KEY = 'porsi_sebelum_tarikan';
 
 export async function findPulledBills(
   { orders = [], order_items = [] }: PulledTables,
@@ -46,11 +42,8 @@ export async function findPulledBills(
   );
   const families = new Set([...lines, ...order_items].map(({ id }) => familyOf(textOf(id))));
   const portions = await readPortions([...families], query);
-  const counted = countOrdered(portions);
   const leftOut = await findLeftOut({ orders, order_items }, portions);
-  // What a pull that was broken off had written already would count twice.
-  const before = parseObject(await readSetting(ORDERED_KEY, query)) as Record<string, number> | null;
-  return { joined, arrived, leftOut, ordered: new Map([...counted, ...Object.entries(before ?? {})]) };
+  return { joined, arrived, leftOut, families };
 }
 
 async function findLeftOut(
@@ -67,7 +60,8 @@ async function findLeftOut(
   const known = await readLeftOutDishes(query);
   const taken = order_items.flatMap(({ id, order_id }) => {
     const origin = Object.keys(known).find(
-      (one) => familyOf(one) === familyOf(textOf(id)) && relatedId(one, textOf(order_id)) === id,
+      (one) =>
+        familyOf(one) === familyOf(textOf(id)) && tailFor(one, textOf(order_id)) === tailOf(textOf(id)),
     );
     return origin ? [[textOf(id), known[origin]!] as const] : [];
   });
@@ -80,24 +74,6 @@ async function findLeftOut(
   // Of what is paid here already, people were told when it came.
   const paid = new Set(portions.filter((one) => stateOf(one) === 'paid').map(({ line }) => line.id));
   return Object.fromEntries(Object.entries(reasons).filter(([id]) => places.has(id) && !paid.has(id)));
-}
-
-/** By the dish, in thousandths, as far as what is here tells. */
-export function countOrdered(portions: readonly Portion[]): Map<string, number> {
-  const families = groupBy(portions, ({ line }) => familyOf(textOf(line.id)));
-  return new Map(
-    [...families].flatMap(([family, rows]) => {
-      const ordered = isComplete(rows) ? countPortions(rows) : countMoved(rows);
-      return ordered ? [[family, ordered]] : [];
-    }),
-  );
-}
-
-/** Belongs into the batch that writes the answer. */
-export function rememberOrderedStatement({ ordered }: PulledBills): BatchStatement {
-  return ordered.size > 0
-    ? settingUpsertStatement(ORDERED_KEY, JSON.stringify(Object.fromEntries(ordered)))
-    : deleteSettingStatement(ORDERED_KEY);
 }
 
 /** Every line in which portions of these dishes stand, or have stood. */
@@ -114,5 +90,3 @@ export async function readPortions(families: readonly string[], read: Query): Pr
   const byId = new Map(orders.map((order) => [order.id, order]));
   return lines.map((line) => ({ line, order: byId.get(line.order_id) ?? {} }));
 }
-
-export const forgetOrderedStatement = (): BatchStatement => deleteSettingStatement(ORDERED_KEY);

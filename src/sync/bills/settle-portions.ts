@@ -1,15 +1,15 @@
-import { derivedId, familyOf, relatedId } from '@/lib/derived-id';
+import { derivedId, familyOf, tailFor, tailOf } from '@/lib/derived-id';
 import { groupBy } from '@/lib/group-by';
 import { priceTimesQty } from '@/lib/money/quantity';
+import { orderedPortions, portionId } from '@/lib/order/portion-id';
 import { textOf } from '@/lib/parse-object';
 import type { PulledRow } from '@/sync/pull/statement';
 import { isCalledOff, isSettled } from './bill-copy';
 import type { BillTrouble } from './bill-notices';
 import { ALASAN_SUDAH_PINDAH, isMoved, isTwin } from './line-reasons';
 import { opened } from './bill-status';
-import { reasonsOf } from './left-out-dishes';
+import { reasonsOf, type LeftOutDishes } from './left-out-dishes';
 import { allotPortions, countPortions, milliOf, progressElsewhere, stateOf, type Portion } from './portions';
-import type { PulledBills } from './pulled-bills';
 import { type BillsHere, type BillChange, changeLine, unchanged } from './bill-change';
 import { MOST_REPEATS } from './told-bills';
 
@@ -17,7 +17,7 @@ import { MOST_REPEATS } from './told-bills';
 export function settlePortions(
   changes: Map<string, BillChange>,
   facts: BillsHere,
-  { ordered, leftOut }: Pick<PulledBills, 'ordered' | 'leftOut'>,
+  leftOut: LeftOutDishes,
 ): BillTrouble[] {
   const { local, portions } = facts;
   const elsewhere = portions.filter(({ order }) => !changes.has(textOf(order.id)));
@@ -29,18 +29,17 @@ export function settlePortions(
   const ofFamily = groupBy([...rowsById.values()], ({ line }) => familyOf(textOf(line.id)));
   const goneOf = groupBy(goneDishes(changes), ({ line }) => familyOf(textOf(line.id)));
   const troubles: BillTrouble[] = [];
-  for (const [family, counted] of ordered) {
+  for (const family of new Set([...ofFamily.keys(), ...goneOf.keys()])) {
     const rows = ofFamily.get(family) ?? [];
-    // Nobody else has heard of that money, and they know where the portions are.
-    if (rows.some(({ order }) => isRefused(order))) continue;
-    // What is weighed anew on another tablet is more than was counted here.
-    const known = Math.max(counted, ...rows.map(milliOf));
     const gone = goneOf.get(family) ?? [];
-    const paidAgain = rows.filter((row) => stateOf(row) === 'paid' && textOf(row.line.id) in leftOut);
     const calledOff = calledOffBeforePaid(changes, family);
+    const ordered = orderedPortions([...rows, ...gone, ...calledOff].map(({ line }) => line));
+    // Nobody else has heard of that money, and they know where the portions are.
+    if (ordered === null || rows.some(({ order }) => isRefused(order))) continue;
+    const paidAgain = rows.filter((row) => stateOf(row) === 'paid' && textOf(row.line.id) in leftOut);
     const { kept, overpaid, missing } = allotPortions(
       rows,
-      known,
+      ordered,
       countPortions([...calledOff, ...paidAgain]),
     );
     const [reason] = Object.values(reasonsOf(calledOff));
@@ -124,12 +123,14 @@ function bringBack(
   changes: Map<string, BillChange>,
   local: BillsHere['local'],
 ): boolean {
-  const origin = rows.find((row) => relatedId(textOf(row.line.id), textOf(order.id)) === line.id);
+  const origin = rows.find(
+    ({ line: { id } }) => tailFor(textOf(id), textOf(order.id)) === tailOf(textOf(line.id)),
+  );
   const originId = textOf(origin?.order.id);
   const change = changes.get(originId) ?? unchanged(local.get(originId));
   const joined = changes.get(textOf(order.id))?.before;
   if (!change || !joined || isSettled(change.now.order)) return false;
-  const id = relatedId(textOf(line.id), 'kembali');
+  const id = portionId(line, [line], 'kembali');
   const fresh = { synced_at: null, versi_lokal: 0 };
   const own = (row: PulledRow) => ({
     ...row,

@@ -3,7 +3,6 @@ import { count } from '@/lib/counts';
 import { recordOf, textOf } from '@/lib/parse-object';
 import { nowIso } from '@/lib/time';
 import { storePendingDevicesStatements } from '@/sync/push/pending-money';
-import { rememberOrderedStatement } from '@/sync/bills/pulled-bills';
 import type { SyncProgress } from '@/sync/push/push.service';
 import { clearCashMutationRejections } from './decisions';
 import { doubledRefundStatements } from './doubled-refunds';
@@ -89,7 +88,6 @@ export async function planPull(facts: PullFacts, onProgress?: SyncProgress): Pro
     ...(await doubledRefundStatements(lists.cash_mutations)),
     ...transactions.statements.filter((statement) => !isMove(statement)),
     settingUpsertStatement(HOLD_SUMMARY_KEY, JSON.stringify(summary)),
-    rememberOrderedStatement(facts.bills),
     ...openDrawerStatements(outletId, answer.laci_terbuka),
     ...storePendingDevicesStatements(answer.perangkat_tertunda),
     ...clearCashMutationRejections(tables.users ?? [], tables.shifts ?? []),

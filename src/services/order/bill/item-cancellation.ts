@@ -7,12 +7,12 @@ import type { Approval } from '@/lib/people/approval';
 import { canCancelOrders } from '@/lib/people/hak-akses';
 import type { StaffActor } from '@/lib/people/kebijakan-staf';
 import { nowIso } from '@/lib/time';
-import { newRelatedId } from '@/lib/derived-id';
+import { newPortionId } from '@/lib/order/portion-id';
 import { ownApproval } from '@/services/accounts/rights/approval';
 import { cancellingItemsNeedsPin, type CancellationFacts } from '@/services/accounts/rights/order-approval';
 import { PESAN_PERSETUJUAN_TIDAK_SAH, may } from '@/services/accounts/rights/person';
 import { PerluPembatalanBarang, type CancelledLine } from '@/services/order/ground/refusals';
-import type { StoredLine } from '@/services/order/ground/stored-bill';
+import type { StoredBill, StoredLine } from '@/services/order/ground/stored-bill';
 import {
   ALASAN_HADIAH_BERKURANG,
   ALASAN_HADIAH_DIBATALKAN,
@@ -118,12 +118,17 @@ export interface CancellationStatements {
 
 /** A cancelled quantity always stands in a row of its own, with its reason and the kitchen's progress. */
 export function cancellationStatements(
-  orderId: string,
+  { order: { id: orderId }, lines }: Pick<StoredBill, 'order' | 'lines'>,
   plan: LineCancellationPlan,
   rights: ItemCancellationRights,
   pembatalan: ItemCancellation | null,
 ): CancellationStatements {
   const { dibatalkan } = plan;
+  const copyId = (id: string) =>
+    newPortionId(
+      lines.find((line) => line.id === id)!,
+      lines,
+    );
   const alasan = dibatalkan.length > 0 ? resolveItemCancellation(rights, pembatalan, dibatalkan) : null;
   return {
     alasan,
@@ -139,9 +144,13 @@ export function cancellationStatements(
         cancelLineStatement(id, diproses ? ALASAN_HADIAH_DIBATALKAN : ALASAN_HADIAH_DITARIK),
       ),
       ...plan.hadiahBerkurang.map(({ id, quantity }) =>
-        cancelledCopyStatement(id, newRelatedId(id), quantity, ALASAN_HADIAH_BERKURANG, true),
+        cancelledCopyStatement(id, copyId(id), quantity, ALASAN_HADIAH_BERKURANG, true),
       ),
-      ...dibatalkan.flatMap((line) => cancelledLineStatements(line, alasan ?? '')),
+      ...dibatalkan.flatMap(({ id, quantity, penuh }) =>
+        penuh
+          ? [cancelLineStatement(id, alasan ?? '')]
+          : cancelledPartStatements(id, copyId(id), quantity, alasan ?? ''),
+      ),
     ],
   };
 }
@@ -200,12 +209,12 @@ function inheritedApprovalStamp(
   ];
 }
 
-function cancelledLineStatements(
-  { id, quantity, penuh }: LineCancellationPlan['dibatalkan'][number],
+function cancelledPartStatements(
+  id: string,
+  copyId: string,
+  quantity: number,
   alasan: string,
 ): BatchStatement[] {
-  if (penuh) return [cancelLineStatement(id, alasan)];
-  const copyId = newRelatedId(id);
   return [
     cancelledCopyStatement(id, copyId, quantity, alasan, false),
     {

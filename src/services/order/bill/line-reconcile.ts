@@ -49,7 +49,7 @@ export function buildOrderLineStatements(request: ReconcileRequest): OrderLineSt
   const orderId = bill.order.id;
   assertCartNotStale(bill.lines, items);
   const plan = planLineCancellations(bill.lines, items);
-  const cancelled = cancellationStatements(orderId, plan, request.rights, request.pembatalan);
+  const cancelled = cancellationStatements(bill, plan, request.rights, request.pembatalan);
   const stored = new Map(plan.tersimpan.map((row) => [row.id, row]));
   const context = { orderId, costs: prepareCostSnapshots(request.menu), final, now: nowIso() };
   const lines = items.map((line): LineStatements => {

@@ -45,7 +45,7 @@ export function joinBill(versions: BillVersions): BillCopy {
 }
 
 /** A run may send what it had read so long before. */
-const RUN_MS = 20_000;
+const RUN_MS = 45_000;
 
 const sinceTaken = (takenAt: string, { order }: BillCopy) =>
   Date.parse(textOf(order.updated_at)) - Date.parse(takenAt);

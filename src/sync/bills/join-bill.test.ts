@@ -146,6 +146,17 @@ test('the portion that is left when another was refused stays made', () => {
   expect(rice).toMatchObject({ quantity: 1, status: 'ready', jumlah_dibuat: 1 });
 });
 
+test('who refuses a dish refuses the portion, too, that another tablet had moved and was paid for', () => {
+  const part = dish(partOf('nota-2'), { quantity: 1 });
+  const rest = dish(partOf('sisa'), { quantity: 1 });
+  const local = copy({ is_dirty: 1 }, dish(RICE, off));
+  const server = copy({}, dish(RICE, { ...moved, quantity: 1 }), rest);
+  const { order, lines } = joinBill({ local, server, told: undefined, released: new Set() });
+  const portions = lines.map((line) => ({ line, order }));
+  const { kept, overpaid } = allotPortions([...portions, { line: part, order: { status: 'paid' } }], 2000);
+  expect([kept, overpaid]).toEqual([new Map([[rest.id, 0]]), 1]);
+});
+
 test('what was made of a portion that is called off already goes to the one that has left', () => {
   const part = partOf('sisa');
   const rest = (changes: PulledRow) => dish(part, { quantity: 1, ...changes });

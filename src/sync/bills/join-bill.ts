@@ -97,19 +97,24 @@ function joinLine(mine: PulledRow, theirs: PulledRow, isDivided: boolean, choose
   const id = textOf(theirs.id);
   const line = { ...theirs };
   if (choose(`${id}.isi`) === 'local') for (const column of CONTENT) line[column] = mine[column];
+  const [refused, again] = [mine, theirs].filter((one) => isCalledOff(one) && !isMoved(one));
   const chosen = choose(`${id}.jumlah`) === 'local' ? mine : theirs;
-  // Portions only ever leave a line of which some have left.
-  const quantity = isDivided ? Math.min(Number(mine.quantity), Number(theirs.quantity)) : chosen.quantity;
+  const { quantity } = isDivided ? leftOf(mine, theirs, again ? undefined : refused) : chosen;
   line.quantity = quantity;
   if (quantity !== theirs.quantity || line.unit_price !== theirs.unit_price) {
     line.subtotal = priceTimesQty(Number(line.unit_price), Number(quantity));
   }
   Object.assign(line, cancellationOf(mine, theirs, choose));
   // What was made of a dish that is called off already is there for whoever still waits for one.
-  const [refused, again] = [mine, theirs].filter((one) => isCalledOff(one) && !isMoved(one));
   const isNews = refused && !again && isCalledOff(line);
   Object.assign(line, isNews ? progressColumns(refused) : progressOf(mine, theirs, quantity));
   return line;
+}
+
+/** Portions only ever leave a line of which some have left; but who refuses what others had moved refuses those, too. */
+function leftOf(mine: PulledRow, theirs: PulledRow, refused?: PulledRow): PulledRow {
+  if (refused && [mine, theirs].some((one) => isCalledOff(one) && isMoved(one))) return refused;
+  return Number(mine.quantity) < Number(theirs.quantity) ? mine : theirs;
 }
 
 /** Gifts may come back, and what stood elsewhere; whatever else was called off or moved stays so. */

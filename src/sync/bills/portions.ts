@@ -67,7 +67,8 @@ export function allotPortions(portions: readonly Portion[], ordered: number, cal
     )
     .toSorted((one, other) => (rank(one) < rank(other) ? -1 : 1));
   let left = ordered - countPortions(settled) - calledOffHere;
-  const overpaid = Math.max(0, -left);
+  const paid = sumOf(settled.filter((portion) => stateOf(portion) === 'paid'));
+  const overpaid = Math.min(paid, Math.max(0, -left));
   const kept = new Map<string, number>();
   for (const { line } of open) {
     const portion = Math.min(toMilli(Number(line.quantity)), Math.max(0, left));

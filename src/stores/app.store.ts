@@ -1,5 +1,6 @@
 import { replaceEqualDeep } from '@tanstack/react-query';
 import { create } from 'zustand';
+import { CLOCK_LEAD_KEY, recallClockLead } from '@/lib/server-clock';
 import { alamatServerDiizinkan, PESAN_ALAMAT_SERVER } from '@/lib/web/alamat-server';
 import { clearCachedOutletId, readOutlet } from '@/db/current-outlet';
 import { getFirst, query, runBatch } from '@/db/database';
@@ -32,6 +33,7 @@ export const useAppStore = create<AppState>()((set, get) => ({
 
   async hydrateFromDb() {
     const settings = await readAllSettings();
+    recallClockLead(settings[CLOCK_LEAD_KEY]);
     const outlet = settings.outlet_id ? await readOutlet(settings.outlet_id) : null;
     clearCachedOutletId();
     const held = get();

@@ -68,7 +68,8 @@ const countStock: Happening = async ({ tablet, world, counter, counts }) => {
     counts.splice(counts.indexOf(count), 1);
     throw error;
   }
-  count.at = textOf(database.selectValue('SELECT created_at FROM audit_log WHERE target_id = ?', [sesiId]));
+  const at = textOf(database.selectValue('SELECT created_at FROM audit_log WHERE target_id = ?', [sesiId]));
+  count.at = Date.parse(at) - tablet.clockError;
   return `counted ${quantity} of ${coffee!.id}`;
 };
 

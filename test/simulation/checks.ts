@@ -19,6 +19,7 @@ import { couponFaults, unpaidFaults } from './hall';
 import { untoldDoubles } from './paid-twice';
 import { differingRows } from './same-rows';
 import { SOLD_IN } from './cashier';
+import { KNOWN_WITHIN_MS } from './tablet';
 import type { DishBook } from './dish-book';
 import type { Counters } from './counters';
 import type { Day } from './simulation';
@@ -42,6 +43,7 @@ export function findFaults({ business, counters, touched, dishes }: Day): string
         ...counter.cashier.unsent.faults,
         ...wrongSales(business, counter),
         ...unsentRows(counter),
+        ...wrongTime(counter),
         ...couponFaults(business, counter),
         ...unpaidFaults(business, counter),
         ...untoldDoubles(business, counter),
@@ -361,6 +363,12 @@ function doubledPoints({ sync }: Business): string[] {
   return orders
     .filter((order, index) => orders.indexOf(order) !== index)
     .map((order) => `points for ${order} were credited twice`);
+}
+
+/** By now, the server has told it more than once. */
+function wrongTime({ tablet: { app, clockError } }: Counters): string[] {
+  const ahead = app.serverNow().getTime() - app.nowHere().getTime() + clockError;
+  return Math.abs(ahead) < KNOWN_WITHIN_MS ? [] : [`the time is taken for ${ahead} ms later`];
 }
 
 /** What waits to be sent for ever, and stands on no list. Stock is never sent, only what moves it. */

@@ -2,14 +2,16 @@ import { textOf } from '@/lib/parse-object';
 import { groupBy } from '@/lib/group-by';
 import type { Business } from '#test/central-server/business';
 import { derived } from '#test/central-server/sync/sums';
+import type { Row } from '#test/central-server/sync/records';
 import type { Counters } from './counters';
+import { KNOWN_WITHIN_MS } from './tablet';
 
 /** What somebody has counted. Nobody can say when, should the battery have died over it. */
 export interface Count {
   outletId: string;
   materialId: string;
   quantity: number;
-  at?: string;
+  at?: number;
 }
 
 /** There is what was counted last, and what people have moved since. */
@@ -18,20 +20,26 @@ export function wrongStock(
   counters: readonly Counters[],
 ): string[] {
   const isUnclear = ({ tablet, cashier }: Counters) =>
-    tablet.hadWrongClock ||
+    tablet.hasMovedAtWrongTime ||
     cashier.hasRestored ||
     tablet.database.selectValue('SELECT 1 FROM stock_mutations WHERE is_dirty = 1 LIMIT 1') === 1;
   if (Object.keys(resetCounters).length + settledByOwner.length > 0 || counters.some(isUnclear)) return [];
   const placeOf = (outlet: unknown, material: unknown) => `${textOf(material)} in ${textOf(outlet)}`;
   const moves = groupBy(records.rows('stock_mutations'), (row) => placeOf(row.outlet_id, row.material_id));
+  const hadWrongClock = counters.some(({ tablet }) => tablet.hadWrongClock);
+  const moved = new Map(hadWrongClock ? counters.flatMap(({ tablet }) => [...tablet.moved]) : []);
   const counts = counters.flatMap(({ cashier }) => cashier.counts);
   const byPlace = groupBy(counts, ({ outletId, materialId }) => placeOf(outletId, materialId));
   return [...byPlace].flatMap(([place, found]) => {
     if (found.some(({ at }) => !at)) return [];
     const last = found.reduce((one, other) => (one.at! > other.at! ? one : other));
-    const since = (moves.get(place) ?? []).filter(
-      ({ type, created_at }) => type !== 'opname' && textOf(created_at) > last.at!,
-    );
+    const after = ({ id, created_at }: Row) =>
+      (moved.get(textOf(id)) ?? Date.parse(textOf(created_at))) - last.at!;
+    const others = (moves.get(place) ?? []).filter(({ type }) => type !== 'opname');
+    const near = [...others.map(after), ...found.flatMap((one) => (one === last ? [] : one.at! - last.at!))];
+    // Then nobody can tell what came first.
+    if (hadWrongClock && near.some((ms) => Math.abs(ms) < 2 * KNOWN_WITHIN_MS)) return [];
+    const since = others.filter((move) => after(move) > 0);
     const stock = records
       .rows('outlet_stocks')
       .find(({ outlet_id, material_id }) => placeOf(outlet_id, material_id) === place)!;
@@ -39,6 +47,8 @@ export function wrongStock(
     const due = since.reduce((sum, { quantity }) => sum + Number(quantity), last.quantity);
     return Math.abs(there - due) < 0.001
       ? []
-      : [`there is ${there} of ${place}, and after the count at ${last.at} it should be ${due}`];
+      : [
+          `there is ${there} of ${place}, and after the count at ${new Date(last.at!).toISOString()} it should be ${due}`,
+        ];
   });
 }

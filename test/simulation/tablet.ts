@@ -1,6 +1,7 @@
 import { databaseFrom, databaseImage, sqlite3 } from '#test/database';
 import type { Row, SqliteConnection, SqlValue } from '@/platform/sqlite';
 import { SqliteEngine } from '@/platform/sqlite-engine';
+import { textOf } from '@/lib/parse-object';
 import type { Database } from '@sqlite.org/sqlite-wasm';
 import { BytesAtOnce, Form, storeIn } from './files';
 import { sha256, type App, type Program, type Surroundings } from './program';
@@ -16,6 +17,9 @@ export interface World {
   /** Whole numbers below the bound. */
   random: (below: number) => number;
 }
+
+/** So well a tablet knows the right time that it has from the server's answers. */
+export const KNOWN_WITHIN_MS = 8000;
 
 /** One tablet: a database that lasts, and an app that may end at any moment and start again on it. */
 export class Tablet {
@@ -37,6 +41,10 @@ export class Tablet {
   /** At any time of the day. */
   hadWrongClock = false;
   #clockError = 0;
+  /** When goods were moved here, by the right time. */
+  readonly moved = new Map<string, number>();
+  /** Goods were moved before the tablet could learn the right time. */
+  hasMovedAtWrongTime = false;
   /** An image has every migration behind it. */
   readonly #isMigrated: boolean;
 
@@ -50,6 +58,7 @@ export class Tablet {
     this.#world = world;
     this.#fetch = fetch;
     this.database = databaseFrom(image);
+    if (image) this.#watchGoods();
     this.#engine = new SqliteEngine(sqlite3, this.database, () => databaseImage(this.database));
   }
 
@@ -107,6 +116,22 @@ export class Tablet {
   close(): void {
     this.#stop();
     this.#engine.close();
+  }
+
+  #watchGoods(): void {
+    const { time } = this.#world;
+    this.database.createFunction(
+      'goods_moved',
+      (_context, id, createdAt) => {
+        this.moved.set(textOf(id), time.now);
+        const isKnown = Math.abs(Date.parse(textOf(createdAt)) - time.now) < KNOWN_WITHIN_MS;
+        this.hasMovedAtWrongTime ||= this.hadWrongClock && !isKnown;
+      },
+      { arity: 2 },
+    );
+    this.database.exec(`CREATE TEMP TRIGGER goods_moved AFTER INSERT ON main.stock_mutations
+      WHEN NEW.synced_at IS NULL AND COALESCE(NEW.reference_type, '') <> 'gerak_susulan'
+      BEGIN SELECT goods_moved(NEW.id, NEW.created_at); END`);
   }
 
   #connection(life: { isOver: boolean }): SqliteConnection {

@@ -1,3 +1,5 @@
+import { CLOCK_LEAD_KEY } from '@/lib/server-clock';
+
 const KEYS = new Set([
   'aturan_awal_terkirim',
   'usaha_perangkat',
@@ -7,6 +9,7 @@ const KEYS = new Set([
   'calon_pemilik_pusat',
   'cadangan_otomatis',
   'pin_migration_v6',
+  CLOCK_LEAD_KEY,
   // Coupons are in no backup: without the server's word, a restored tablet would give their numbers again.
   'arena_konfigurasi',
   'arena_bukti_tercetak',

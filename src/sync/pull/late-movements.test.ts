@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import * as background from '@/db/background';
 import { execute, query, run, runBatch } from '@/db/database';
 import { insertRow } from '@/db/statements';
+import { recallClockLead } from '@/lib/server-clock';
 import { derivedId } from '@/lib/derived-id';
 import { postStockOpname } from '@/services/stock/opname';
 import { stockMovementStatements } from '@/services/stock/stock-movement';
@@ -22,6 +23,7 @@ beforeEach(async () => {
   server.business.sync.records.store('inventory_materials', { id: 'kopi', name: 'Kopi', unit: 'gram' });
 });
 afterEach(async () => {
+  recallClockLead(null);
   await server.close();
   await vi.waitUntil(() => !sinkronSedangBerjalan());
 });
@@ -48,6 +50,24 @@ test.each([
     await syncNow(true);
     expect(await query('SELECT quantity FROM outlet_stocks'), `sync ${times}`).toEqual([{ quantity: stock }]);
   }
+});
+
+test.each([
+  { what: 'after the count', moved: 1, stock: 1500 },
+  { what: 'before it', moved: -1, stock: 500 },
+])('goods bought elsewhere $what, while the clock of this tablet is ten minutes ahead', async (sample) => {
+  const { outlet, owner: userId } = counter;
+  const { records } = server.business.sync;
+  const now = records.now.bind(records);
+  const serverTime = (minutes: number) => new Date(Date.parse(now()) + minutes * MINUTE_MS).toISOString();
+  vi.spyOn(records, 'now').mockImplementation(() => serverTime(-10));
+  await syncNow(true);
+  const items = [{ materialId: 'kopi', qtySistem: 0, qtyFisik: 500 }];
+  await postStockOpname({ sesiId: 'hitungan', userId, items });
+  const purchase = { material_id: 'kopi', outlet_id: outlet.id, type: 'purchase', quantity: 1000 };
+  records.store('stock_mutations', { ...purchase, id: 'beli', created_at: serverTime(sample.moved - 10) });
+  for (let time = 0; time < 2; time += 1) await syncNow(true);
+  expect(await query('SELECT quantity FROM outlet_stocks')).toEqual([{ quantity: sample.stock }]);
 });
 
 test('goods are moved after a count that was known by then, however slow the clock is', async () => {

@@ -1,6 +1,9 @@
-import { query } from '@/db/background';
+import { query, runBatch } from '@/db/background';
+import { settingUpsertStatement } from '@/db/settings';
 import { messageOf } from '@/lib/message-of';
 import { recordOf, textOf } from '@/lib/parse-object';
+import { CLOCK_LEAD_KEY, learnClockLead } from '@/lib/server-clock';
+import { jamMonoton } from '@/lib/web/ambil-berbatas';
 import { askServer, serverRefusalText } from '@/services/central/ask-server';
 import { getTokenPerangkat } from '@/services/central/server-connection';
 import type { OutletClearResult } from '@/services/device/outlet-clearing';
@@ -53,6 +56,8 @@ export async function pullFromServer(outletId: string, onProgress?: SyncProgress
       tahap = 'jaringan';
       const { place } = cursor;
       const since = place && `&since=${encodeURIComponent(place)}`;
+      const asked = jamMonoton();
+      let begun = { at: 0, tookMs: 0 };
       const answer = await askServer({
         path: `/api/v1/mobile/sync/pull?outlet_id=${encodeURIComponent(outletId)}${since}${wantsWhole ? '&utuh=1' : ''}`,
         headers: await pendingMoneyHeaders(outletId),
@@ -60,7 +65,10 @@ export async function pullFromServer(outletId: string, onProgress?: SyncProgress
         limitMs: 30_000,
         bodyMs: BODY_MS,
         label: 'tarikan',
-        onBegun: () => onProgress?.('connect', 'Terhubung ke server', 0),
+        onBegun: () => {
+          begun = { at: Date.now(), tookMs: jamMonoton() - asked };
+          onProgress?.('connect', 'Terhubung ke server', 0);
+        },
       });
       if (answer.kind === 'unreachable') throw answer.error;
       if (answer.kind === 'refused') {
@@ -75,6 +83,8 @@ export async function pullFromServer(outletId: string, onProgress?: SyncProgress
       await assertOwnOutlet(textOf(recordOf(reply.outlet).id));
       tahap = 'perangkat';
       hasTold = textOf(reply.server_time) !== '';
+      // The rest of a list tells when that began.
+      if (reply.outlet && reply.masih_ada !== true) await followServerClock(reply.server_time, begun);
       const emptied = await applyServerResetCounter(outletId, reply.outlet);
       if (emptied) {
         // Nothing of what this answer goes on from is here any more.
@@ -111,4 +121,12 @@ export async function pullFromServer(outletId: string, onProgress?: SyncProgress
     return { success: false, recordsPulled: 0, error: message, tahap, ...(dikosongkan && { dikosongkan }) };
   }
   return { success: true, ...sum, ...(dikosongkan && { dikosongkan }) };
+}
+
+async function followServerClock(
+  serverTime: unknown,
+  { at, tookMs }: { at: number; tookMs: number },
+): Promise<void> {
+  const lead = learnClockLead(textOf(serverTime), at, tookMs);
+  if (lead) await runBatch([settingUpsertStatement(CLOCK_LEAD_KEY, lead)]);
 }

@@ -1,0 +1,49 @@
+import { parseObject } from '@/lib/parse-object';
+
+/** How far the central server's clock is ahead of this tablet's, and when that was seen, by this tablet's own. */
+export interface ClockLead {
+  ms: number;
+  seenAt: number;
+}
+
+/** What tablets may differ by without anybody's work being lost. */
+const TOLERATED_MS = 2000;
+/** A slower answer says too little of the moment at which it was written. */
+const SLOWEST_ANSWER_MS = 10_000;
+/** Without its zone, a time may be hours away. */
+const WHOLE_TIME = /^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d(\.\d+)?(Z|[+-]\d\d:?\d\d)$/;
+const NO_LEAD: ClockLead = { ms: 0, seenAt: 0 };
+
+export const CLOCK_LEAD_KEY = 'jam_pusat';
+let lead = NO_LEAD;
+
+/**
+ * For what tablets compare with each other: the order of two moments counts there, and each of them may have been
+ * noted by a clock that is wrong. What people read, and the day that it belongs to, goes by the tablet's own.
+ */
+export function serverNow(): Date {
+  const now = Date.now();
+  // Somebody has set the clock back since: as far as this tablet knows, it is right now.
+  return new Date(now < lead.seenAt ? now : now + lead.ms);
+}
+
+/** As it was stored: the tablet may have started without a network. */
+export function recallClockLead(stored: string | null | undefined): void {
+  const { ms, seenAt } = { ...NO_LEAD, ...parseObject(stored) };
+  lead = { ms: Number(ms) || 0, seenAt: Number(seenAt) || 0 };
+}
+
+/**
+ * Learns from an answer that began at this moment, so long after it was asked for. The server writes its time as it
+ * likes: what can't be understood says nothing. Returns what to store, null where that stays as it is.
+ */
+export function learnClockLead(serverTime: string, seenAt: number, tookMs: number): string | null {
+  if (!WHOLE_TIME.test(serverTime) || tookMs > SLOWEST_ANSWER_MS) return null;
+  const atMost = Date.parse(serverTime) - seenAt + tookMs;
+  const middle = atMost - tookMs / 2;
+  const hadNone = lead.ms === 0;
+  // As long as it fits, what was known before stands, and else the tablet's own clock.
+  const fits = (ms: number) => Math.abs(middle - ms) <= tookMs / 2 + TOLERATED_MS;
+  lead = { ms: [lead.ms, 0].find(fits) ?? Math.round(middle), seenAt };
+  return hadNone && lead.ms === 0 ? null : JSON.stringify(lead);
+}

@@ -67,8 +67,15 @@ export interface PaidOrder {
   warning: string | null;
 }
 
-/** Takes the money for a cart, a new sale's or a saved bill's. Whatever refuses it leaves everything as it was. */
-export async function processPayment(shown: ShownBill, input: PaymentInput): Promise<PaidOrder> {
+/**
+ * Takes the money for a cart, a new sale's or a saved bill's. Whatever refuses it leaves everything as it was. Ends
+ * when the stock has moved, too; `onStored` hears of the paid order before that.
+ */
+export async function processPayment(
+  shown: ShownBill,
+  input: PaymentInput,
+  onStored?: (paid: PaidOrder) => void,
+): Promise<PaidOrder> {
   const bill = { ...shown, cart: await withEntriesOfBill(shown.cart) };
   const { cart, outletId, userId, debtor } = bill;
   const { currentOrderId: billId } = cart;
@@ -88,19 +95,21 @@ export async function processPayment(shown: ShownBill, input: PaymentInput): Pro
     : { ...terms, orderId: newId(), outletId };
   const decision = await preparePayment(sale);
   if (decision.keputusan === 'tolak') throw new StokDitolak(decision.pesan);
-  if (!('potonganDimuat' in sale)) await saveOrder(sale);
+  const paid: PaidOrder = {
+    orderId: sale.orderId,
+    warning: decision.keputusan === 'peringatan' ? decision.pesan : null,
+  };
+  const tellStored = () => onStored?.(paid);
+  if (!('potonganDimuat' in sale)) await saveOrder(sale, tellStored);
   else if (input.balance) await payFromBalance(sale, input.balance);
-  else await promoteOpenOrderToPaid(sale);
+  else await promoteOpenOrderToPaid(sale, tellStored);
   if (input.method === 'credit' && input.bonApprovedBy) {
     const pelanggan = debtor.name.trim();
     const jumlah = bill.toPay - bill.tip;
     const { orderId } = sale;
     void logBonApproval({ userId, orderId, approvedBy: input.bonApprovedBy, pelanggan, jumlah });
   }
-  return {
-    orderId: sale.orderId,
-    warning: decision.keputusan === 'peringatan' ? decision.pesan : null,
-  };
+  return paid;
 }
 
 async function paymentTerms(bill: ShownBill, input: PaymentInput) {

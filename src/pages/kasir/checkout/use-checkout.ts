@@ -17,6 +17,7 @@ import {
   type EnteredDebtor,
   type PaidOrder,
   type PaymentInput,
+  type ShownBill,
 } from '@/services/payment/process-payment';
 import { useCartDeposit } from '@/pages/kasir/use-cart-deposit';
 import { useCartTariff, useCartTotals } from '@/pages/kasir/use-cart-totals';
@@ -89,7 +90,7 @@ export function useCheckout(
         if (approvedBy) useCartStore.getState().approveDiscounts(approvedBy);
         let paid: PaidOrder | null = null;
         await whileStoringCart(async () => {
-          paid = await processPayment({ ...bill, cart: useCartStore.getState() }, input);
+          paid = await untilStored({ ...bill, cart: useCartStore.getState() }, input);
           cart.clearCart();
         });
         return paid;
@@ -125,4 +126,11 @@ export function useCheckout(
     setQuestion,
     pay,
   };
+}
+
+/** The change is due as soon as the money is stored: the stock may follow behind it. */
+function untilStored(bill: ShownBill, input: PaymentInput): Promise<PaidOrder> {
+  return new Promise((onStored, refuse) => {
+    processPayment(bill, input, onStored).then(onStored, refuse);
+  });
 }

@@ -44,9 +44,10 @@ export interface PromoteToPaidRequest extends BillChangeRequest, PaymentTerms {
   byGuest?: boolean;
 }
 
-/** Pays a stored bill as the cart holds it, at the table where the cart has put it. */
+/** Pays a stored bill as the cart holds it, at the table where the cart has put it. The stock moves after `onStored`. */
 export async function promoteOpenOrderToPaid(
   request: PromoteToPaidRequest,
+  onStored?: () => void,
 ): Promise<{ localOrderNumber: string }> {
   const { orderId, userId, payment, totals, items, byGuest } = request;
   const { order, shiftId, lines, deposit } = await changeOrder(
@@ -57,6 +58,7 @@ export async function promoteOpenOrderToPaid(
   const outletId = order.outlet_id ?? '';
   const money = moneyReceived(request, deposit);
   committed({ kind: 'paid', orderId, userId, outletId, shiftId, money, byGuest });
+  onStored?.();
   logItemCancellation(orderId, userId, lines, request.pembatalan ?? null);
   await runPosting({ orderId, outletId, kind: 'deduct', items: soldItems(items), userId });
   void logAction({

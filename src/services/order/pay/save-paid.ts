@@ -36,8 +36,11 @@ export interface SavedOrder {
   localOrderNumber: string;
 }
 
-/** Turns a cart that was never stored into a paid order: all of it in one transaction, or nothing. */
-export async function saveOrder(input: SaveOrderInput): Promise<SavedOrder> {
+/**
+ * Turns a cart that was never stored into a paid order: all of it in one transaction, or nothing. The stock moves
+ * after `onStored`.
+ */
+export async function saveOrder(input: SaveOrderInput, onStored?: () => void): Promise<SavedOrder> {
   const sale = { ...input, orderId: input.orderId ?? newId() };
   const { orderId, outletId, userId, payment, totals, items } = sale;
   const { shiftId, deposit, ...saved } = await writeChecked(
@@ -46,6 +49,7 @@ export async function saveOrder(input: SaveOrderInput): Promise<SavedOrder> {
   );
   const money = moneyReceived(sale, deposit);
   committed({ kind: 'paid', orderId, userId, outletId, shiftId, money });
+  onStored?.();
   await runPosting({ orderId, outletId, kind: 'deduct', items: soldItems(items), userId });
   void logAction({
     category: 'order',

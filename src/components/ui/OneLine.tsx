@@ -12,7 +12,8 @@ export function OneLine({ className = '', children }: { className?: string; chil
   useLayoutEffect(() => {
     // It tells of changes once the screen is laid out anyway, which costs a tap at the counter nothing.
     const observer = new ResizeObserver(() => line.current && fit(line.current));
-    for (const part of [line.current!, ...parentsOf(line.current!)]) observer.observe(part);
+    observer.observe(line.current!);
+    for (const parent of parentsOf(line.current!, isBox)) observer.observe(parent);
     return () => observer.disconnect();
   }, []);
   return (
@@ -25,7 +26,7 @@ export function OneLine({ className = '', children }: { className?: string; chil
 function fit(line: HTMLElement): void {
   if (line.style.zoom) line.style.zoom = '';
   const width = line.offsetWidth;
-  const excess = Math.max(...parentsOf(line).map((parent) => excessIn(parent, width)));
+  const excess = Math.max(...parentsOf(line, hasWidth).map((parent) => excessIn(parent, width)));
   if (excess > 0 && excess < width) line.style.zoom = String((width - excess) / width);
 }
 
@@ -37,10 +38,15 @@ function excessIn(parent: HTMLElement, width: number): number {
 }
 
 /** Without those that are only part of a line themselves. */
-function parentsOf(line: HTMLElement): HTMLElement[] {
+function parentsOf(line: HTMLElement, counts: (part: HTMLElement) => boolean): HTMLElement[] {
   const parents: HTMLElement[] = [];
   for (let part = line.parentElement; part && parents.length < PARENTS; part = part.parentElement) {
-    if (part.clientWidth > 0) parents.push(part);
+    if (counts(part)) parents.push(part);
   }
   return parents;
 }
+
+const hasWidth = (part: HTMLElement) => part.clientWidth > 0;
+
+/** Asking for its width would have the whole screen laid out at once, in the middle of a tap. */
+const isBox = (part: HTMLElement) => !['inline', 'contents'].includes(getComputedStyle(part).display);

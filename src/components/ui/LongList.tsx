@@ -20,6 +20,7 @@ export function LongList<Row>({
   label: string;
   rows: readonly Row[];
   rowKey: (row: Row) => string;
+  /** The same function as long as it draws the same: while somebody types a search, rows that stay aren't drawn anew. */
   row: (row: Row) => ReactNode;
   rowHeight?: number;
 }) {
@@ -51,47 +52,27 @@ export function LongList<Row>({
     <div ref={list} role="list" aria-label={label} style={{ height: rows.length * rowHeight }}>
       <div style={{ transform: `translateY(${seen.first * rowHeight}px)` }}>
         {rows.slice(seen.first, seen.end).map((item, place) => (
-          <DrawnRow
+          <div
             key={rowKey(item)}
-            item={item}
-            row={row}
-            height={rowHeight}
-            place={seen.first + place + 1}
-            of={rows.length}
-          />
+            role="listitem"
+            aria-setsize={rows.length}
+            aria-posinset={seen.first + place + 1}
+            style={{ height: rowHeight }}
+            className="flex flex-col justify-center not-first:border-t not-first:border-garis"
+          >
+            <DrawnRow item={item} row={row} />
+          </div>
         ))}
       </div>
     </div>
   );
 }
 
-/** Scrolling draws only what comes into sight: a row that stays needs nothing. */
-const DrawnRow = memo(PlacedRow) as typeof PlacedRow;
+/** Scrolling and searching draw only what comes into sight: a row that stays needs nothing. */
+const DrawnRow = memo(RowContent) as typeof RowContent;
 
-function PlacedRow<Row>({
-  item,
-  row,
-  height,
-  place,
-  of,
-}: {
-  item: Row;
-  row: (row: Row) => ReactNode;
-  height: number;
-  place: number;
-  of: number;
-}) {
-  return (
-    <div
-      role="listitem"
-      aria-setsize={of}
-      aria-posinset={place}
-      style={{ height }}
-      className="flex flex-col justify-center not-first:border-t not-first:border-garis"
-    >
-      {row(item)}
-    </div>
-  );
+function RowContent<Row>({ item, row }: { item: Row; row: (row: Row) => ReactNode }) {
+  return row(item);
 }
 
 function scrollerOf(element: HTMLElement): HTMLElement {

@@ -1,4 +1,3 @@
-import { Switch } from '@base-ui/react/switch';
 import { useId, type ReactNode } from 'react';
 
 /** Applies at once. The whole row can be tapped. */
@@ -25,15 +24,18 @@ export function ToggleSwitch({
         <span className="block font-tegas">{label}</span>
         {description && <span className="mt-0.5 block text-label text-tinta-2">{description}</span>}
       </span>
-      <Switch.Root
+      <button
+        type="button"
+        role="switch"
         id={id}
-        checked={checked}
-        onCheckedChange={onChange}
+        aria-checked={checked}
+        data-checked={checked || undefined}
         disabled={disabled}
-        className="flex h-9 w-16 shrink-0 items-center rounded-bulat bg-kertas px-1.5 inset-ring-2 inset-ring-garis-kuat data-checked:justify-end data-checked:bg-pilih data-checked:inset-ring-pilih data-disabled:opacity-60"
+        onClick={() => onChange(!checked)}
+        className="group/sakelar flex h-9 w-16 shrink-0 items-center rounded-bulat bg-kertas px-1.5 inset-ring-2 inset-ring-garis-kuat data-checked:justify-end data-checked:bg-pilih data-checked:inset-ring-pilih disabled:opacity-60"
       >
-        <Switch.Thumb className="size-5 rounded-bulat bg-garis-kuat data-checked:bg-pada-pilih" />
-      </Switch.Root>
+        <span className="size-5 rounded-bulat bg-garis-kuat group-data-checked/sakelar:bg-pada-pilih" />
+      </button>
     </label>
   );
 }

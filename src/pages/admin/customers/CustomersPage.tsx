@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
-import { useState } from 'react';
+import { useCallback, useState } from 'react';
 import { QueryView } from '@/components/QueryView';
 import { Amount } from '@/components/ui/Amount';
 import { AddButton } from '@/components/ui/AddButton';
@@ -27,6 +27,10 @@ export function CustomersPage() {
   const [edited, setEdited] = useState<CustomerListRow | 'new' | null>(null);
   const customers = useQuery(customersQuery(outletId, withInactive));
   const found = useSearch(customers.data, search, customerMatchesSearch);
+  const row = useCallback(
+    (customer: CustomerListRow) => <CustomerRow customer={customer} onOpen={() => setEdited(customer)} />,
+    [],
+  );
   return (
     <Screen
       wide
@@ -57,12 +61,7 @@ export function CustomersPage() {
       >
         {(rows) => (
           <Panel flush>
-            <LongList
-              label="Pelanggan"
-              rows={rows}
-              rowKey={({ id }) => id}
-              row={(customer) => <CustomerRow customer={customer} onOpen={() => setEdited(customer)} />}
-            />
+            <LongList label="Pelanggan" rows={rows} rowKey={({ id }) => id} row={row} />
           </Panel>
         )}
       </QueryView>

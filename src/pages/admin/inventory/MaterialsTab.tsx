@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { FileSpreadsheet } from 'lucide-react';
-import { useState } from 'react';
+import { useCallback, useState } from 'react';
 import { QueryView } from '@/components/QueryView';
 import { AddButton } from '@/components/ui/AddButton';
 import { Button } from '@/components/ui/Button';
@@ -38,6 +38,19 @@ export function MaterialsTab({ head }: { head: TabHead }) {
   const [doomed, setDoomed] = useState<Material | null>(null);
   const { act } = useAct();
   const shown = useSearch(materials.data, typed, matchesMenuSearch);
+  const row = useCallback(
+    (material: Material) => (
+      <MaterialRow
+        material={material}
+        mayEdit={mayEdit}
+        userId={userId}
+        onEdit={() => setEdited(material)}
+        onToggle={() => act(() => toggleMaterialActive(material.id, userId))}
+        onDelete={() => setDoomed(material)}
+      />
+    ),
+    [mayEdit, userId, act],
+  );
   return (
     <TabScreen
       head={head}
@@ -96,16 +109,7 @@ export function MaterialsTab({ head }: { head: TabHead }) {
               rows={rows}
               rowKey={({ id }) => id}
               rowHeight={MATERIAL_ROW_HEIGHT}
-              row={(material) => (
-                <MaterialRow
-                  material={material}
-                  mayEdit={mayEdit}
-                  userId={userId}
-                  onEdit={() => setEdited(material)}
-                  onToggle={() => act(() => toggleMaterialActive(material.id, userId))}
-                  onDelete={() => setDoomed(material)}
-                />
-              )}
+              row={row}
             />
           </Panel>
         )}

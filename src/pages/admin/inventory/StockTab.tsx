@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
-import { useMemo, useState } from 'react';
+import { useCallback, useMemo, useState } from 'react';
 import { QueryView } from '@/components/QueryView';
 import { Button } from '@/components/ui/Button';
 import { LongList } from '@/components/ui/LongList';
@@ -49,6 +49,10 @@ export function StockTab({
   const low = useMemo(() => stocks.data?.filter(isLow) ?? [], [stocks.data]);
   const shown = useSearch(filter === 'kritis' ? low : stocks.data, typed, matchesMenuSearch);
   const moved = stocks.data?.find(({ id }) => id === movedId);
+  const row = useCallback(
+    (stock: MaterialStockRow) => <StockRow stock={stock} onMove={() => setMovedId(stock.id)} />,
+    [],
+  );
   return (
     <TabScreen
       head={head}
@@ -129,7 +133,7 @@ export function StockTab({
                   rows={shown ?? []}
                   rowKey={({ id }) => id}
                   rowHeight={STOCK_ROW_HEIGHT}
-                  row={(stock) => <StockRow stock={stock} onMove={() => setMovedId(stock.id)} />}
+                  row={row}
                 />
               </Panel>
             )}

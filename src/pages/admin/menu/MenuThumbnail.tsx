@@ -3,9 +3,14 @@ import { DishThumbnail } from '@/components/ui/DishThumbnail';
 import { photoAddressQuery } from '@/services/menu/menu-photos';
 import type { MenuItemRow } from '@/services/menu/menu.service';
 
-/** The chosen photo, read when its row comes into sight. */
 export function MenuThumbnail({ item }: { item: MenuItemRow }) {
-  const path = item.primary_image_path ?? '';
-  const { data: photo } = useQuery({ ...photoAddressQuery(path), enabled: path !== '' });
-  return <DishThumbnail name={item.name} category={item.category_name} photo={photo} />;
+  const { name, category_name: category, primary_image_path: path } = item;
+  if (path) return <PhotoThumbnail name={name} category={category} path={path} />;
+  return <DishThumbnail name={name} category={category} />;
+}
+
+/** The chosen photo, read when its row comes into sight. */
+function PhotoThumbnail({ path, ...dish }: { name: string; category: string | null; path: string }) {
+  const { data: photo } = useQuery(photoAddressQuery(path));
+  return <DishThumbnail {...dish} photo={photo} />;
 }

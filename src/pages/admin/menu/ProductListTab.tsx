@@ -56,6 +56,12 @@ export function ProductListTab({
     },
     [act, cache, userId],
   );
+  const row = useCallback(
+    (item: MenuItemRow) => (
+      <ProductRow item={item} mayDelete={mayDelete} onOpen={onOpen} onToggle={toggle} onDelete={setDoomed} />
+    ),
+    [mayDelete, onOpen, toggle],
+  );
   const remove = async ({ id, name }: MenuItemRow) => {
     const { paketTerdampak } = await deleteMenuItem(id, userId);
     if (paketTerdampak.length > 0) {
@@ -125,15 +131,7 @@ export function ProductListTab({
               rows={rows}
               rowKey={(item) => item.id}
               rowHeight={ROW_HEIGHT}
-              row={(item) => (
-                <ProductRow
-                  item={item}
-                  mayDelete={mayDelete}
-                  onOpen={onOpen}
-                  onToggle={toggle}
-                  onDelete={setDoomed}
-                />
-              )}
+              row={row}
             />
           </Panel>
         )}

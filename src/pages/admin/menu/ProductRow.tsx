@@ -1,5 +1,4 @@
 import { Trash2 } from 'lucide-react';
-import { memo } from 'react';
 import { IconButton } from '@/components/ui/IconButton';
 import { StateTag } from '@/components/ui/StateTag';
 import { ToggleSwitch } from '@/components/ui/ToggleSwitch';
@@ -7,7 +6,7 @@ import type { MenuItemRow } from '@/services/menu/menu.service';
 import { MenuItemTitle } from './MenuItemTitle';
 
 /** Drawn by the hundred while the list scrolls, so everything that isn't seen lives in the list. */
-export const ProductRow = memo(function ProductRow({
+export function ProductRow({
   item,
   mayDelete,
   onOpen,
@@ -61,4 +60,4 @@ export const ProductRow = memo(function ProductRow({
       )}
     </div>
   );
-});
+}

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { ChevronRight } from 'lucide-react';
-import { useState } from 'react';
+import { useCallback, useState } from 'react';
 import { QueryView } from '@/components/QueryView';
 import { LongList } from '@/components/ui/LongList';
 import { Panel } from '@/components/ui/Panel';
@@ -9,6 +9,7 @@ import { SearchField } from '@/components/ui/TextField';
 import { useSearch } from '@/components/use-search';
 import { matchesMenuSearch } from '@/lib/menu/item-search';
 import { menuItemsQuery } from '@/services/menu/menu.queries';
+import type { MenuItemRow } from '@/services/menu/menu.service';
 import { TabScreen, type TabHead } from '@/pages/admin/TabScreen';
 import { MenuItemTitle } from './MenuItemTitle';
 import { VariantsPanel } from './VariantsPanel';
@@ -22,6 +23,20 @@ export function VariantsTab({ head }: { head: TabHead }) {
   const [openedId, setOpenedId] = useState<string | null>(null);
   const opened = items.data?.find(({ id }) => id === openedId);
   const shown = useSearch(items.data, typed, matchesMenuSearch);
+  const row = useCallback(
+    (item: MenuItemRow) => (
+      <button
+        type="button"
+        aria-current={item.id === openedId || undefined}
+        onClick={() => setOpenedId(item.id === openedId ? null : item.id)}
+        className={`flex h-full items-center gap-3 px-4 text-left ${item.id === openedId ? 'bg-pilih-muda' : 'active:bg-baki'}`}
+      >
+        <MenuItemTitle item={item} />
+        <ChevronRight className="size-5 shrink-0 text-tinta-2" aria-hidden />
+      </button>
+    ),
+    [openedId],
+  );
   return (
     <TabScreen
       head={head}
@@ -46,17 +61,7 @@ export function VariantsTab({ head }: { head: TabHead }) {
               rows={rows}
               rowKey={(item) => item.id}
               rowHeight={ROW_HEIGHT}
-              row={(item) => (
-                <button
-                  type="button"
-                  aria-current={item.id === openedId || undefined}
-                  onClick={() => setOpenedId(item.id === openedId ? null : item.id)}
-                  className={`flex h-full items-center gap-3 px-4 text-left ${item.id === openedId ? 'bg-pilih-muda' : 'active:bg-baki'}`}
-                >
-                  <MenuItemTitle item={item} />
-                  <ChevronRight className="size-5 shrink-0 text-tinta-2" aria-hidden />
-                </button>
-              )}
+              row={row}
             />
           </Panel>
         )}

@@ -190,6 +190,20 @@ test.each<[string, (lineId: string) => void]>([
   expect(await query('SELECT discount_id FROM potongan_dilepas')).toEqual([{ discount_id: 'lain' }]);
 });
 
+test.each([
+  ['new sale', false],
+  ['kept bill', true],
+])('of a %s the change is shown when the money is stored, before the stock has moved', async (_, isKept) => {
+  const counter = await startSale([1], { customerName: 'Ratna' });
+  if (isKept) cart().hydrateFromOrder(await resumeOrderToCart((await keepCart()).orderId));
+  let atChange: Promise<unknown> | undefined;
+  await pay(counter, undefined, undefined, () => {
+    atChange = getFirst(`SELECT orders.status, posting.status AS stock FROM orders
+      JOIN inventory_postings AS posting ON posting.order_id = orders.id`);
+  });
+  expect(await atChange).toEqual({ status: 'paid', stock: 'pending' });
+});
+
 test('a bill costs what the dashboard has stored with it, and its member collects points', async () => {
   const counter = await startSale([2], { customerName: 'Ratna', orderType: 'delivery' });
   const { outlet, owner } = counter;
@@ -405,6 +419,7 @@ function pay(
   { outlet, seller, shiftId }: Counter,
   input: PaymentInput = { method: 'cash' },
   debtor = NOBODY,
+  onStored?: () => void,
 ): Promise<{ orderId: string }> {
   const totals = cartTotals(cart(), outlet);
   const shown = { deposit: 0, tip: 0, tippedId: null, debtor };
@@ -419,5 +434,6 @@ function pay(
       toPay: totals.total,
     },
     { received: totals.total, ...input },
+    onStored,
   );
 }

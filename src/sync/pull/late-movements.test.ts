@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import * as background from '@/db/background';
 import { execute, query, run, runBatch } from '@/db/database';
+import { readSetting } from '@/db/settings';
 import { insertRow } from '@/db/statements';
 import { recallClockLead } from '@/lib/server-clock';
 import { derivedId } from '@/lib/derived-id';
@@ -183,29 +184,37 @@ test('goods that the figure knew of before they came are not in stock twice', as
   expect(await query('SELECT quantity FROM outlet_stocks')).toEqual([{ quantity: 300 }]);
 });
 
-test('goods whose figure was counted before they came themselves are counted once', async () => {
-  const { outlet, owner: userId } = counter;
-  const bought = { material_id: 'kopi', outlet_id: outlet.id, type: 'purchase', quantity: 100 };
-  const { records } = server.business.sync;
-  records.store('outlet_stocks', { id: 'stok', ...bought, quantity: 0 });
-  await syncNow(true);
-  server.business.sync.pageSize = 1;
-  for (const id of ['satu', 'dua', 'tiga']) {
-    records.store('stock_mutations', { ...bought, id, created_at: new Date().toISOString() });
-  }
-  // The network goes after the first part of the list.
-  let answers = 0;
-  await syncNow(true, (step) => {
-    if (step === 'connect') answers += 1;
-    if (answers === 1) void server.disturb('/api/v1/mobile/sync/pull', 'cut off');
-  });
-  expect(await query('SELECT quantity FROM outlet_stocks')).toEqual([{ quantity: 300 }]);
-  void server.disturb('/api/v1/mobile/sync/pull', 'cut off');
-  const items = [{ materialId: 'kopi', qtySistem: 300, qtyFisik: 280 }];
-  await postStockOpname({ sesiId: 'hitungan', userId, items });
-  for (let time = 0; time < 3; time += 1) await syncNow(true);
-  expect(await query('SELECT quantity FROM outlet_stocks')).toEqual([{ quantity: 280 }]);
-});
+test.each([
+  { why: 'the network goes', isDark: false },
+  { why: 'the tablet goes dark', isDark: true },
+])(
+  'goods whose figure was counted before they came themselves are counted once: $why',
+  async ({ isDark }) => {
+    const { outlet, owner: userId } = counter;
+    const bought = { material_id: 'kopi', outlet_id: outlet.id, type: 'purchase', quantity: 100 };
+    const { records } = server.business.sync;
+    records.store('outlet_stocks', { id: 'stok', ...bought, quantity: 0 });
+    await syncNow(true);
+    server.business.sync.pageSize = 1;
+    for (const id of ['satu', 'dua', 'tiga']) {
+      records.store('stock_mutations', { ...bought, id, created_at: new Date().toISOString() });
+    }
+    const place = await readSetting('pull_transaksi_since');
+    // After the first part of the list.
+    let answers = 0;
+    await syncNow(true, (step) => {
+      if (step === 'connect') answers += 1;
+      if (answers === 1) void server.disturb('/api/v1/mobile/sync/pull', 'cut off');
+    });
+    expect(await query('SELECT quantity FROM outlet_stocks')).toEqual([{ quantity: 300 }]);
+    if (isDark) await run("UPDATE app_settings SET value = ? WHERE key = 'pull_transaksi_since'", [place]);
+    void server.disturb('/api/v1/mobile/sync/pull', 'cut off');
+    const items = [{ materialId: 'kopi', qtySistem: 300, qtyFisik: 280 }];
+    await postStockOpname({ sesiId: 'hitungan', userId, items });
+    for (let time = 0; time < 3; time += 1) await syncNow(true);
+    expect(await query('SELECT quantity FROM outlet_stocks')).toEqual([{ quantity: 280 }]);
+  },
+);
 
 test.each(['elsewhere', 'here'])(
   'goods that two counts have missed, and were moved %s, are taken back once',

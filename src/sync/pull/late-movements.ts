@@ -2,12 +2,14 @@ import { query } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
 import { readSetting, settingUpsertStatement } from '@/db/settings';
 import { derivedId } from '@/lib/derived-id';
-import { textOf } from '@/lib/parse-object';
+import { parseObject, recordOf, textOf } from '@/lib/parse-object';
 import { serverNow } from '@/lib/server-clock';
 import { nowIso } from '@/lib/time';
 import { CLOCKS_DIFFER_DAYS, STOCK_DECIMALS } from '@/services/stock/stock-movement';
+import type { PullCursor } from './cursor';
 import { findExistingIds } from './existing';
 import { pendingRowUnit } from './pending-texts';
+import type { PullFacts } from './pull-facts';
 import type { PulledRow } from './statement';
 import { IS_LEAVING, unsentMove } from './stock';
 import { wantWholeMastersStatement } from './whole-masters';
@@ -17,7 +19,18 @@ const NEVER = '9999';
 const LIST_BEGAN_KEY = 'tarikan_mulai_pada';
 
 /** Belongs to the first part of a long list, with which the figures come. */
-export const listBeganStatement = (at: string) => settingUpsertStatement(LIST_BEGAN_KEY, at);
+export const listBeganStatement = (pada: string, { place }: PullCursor) =>
+  settingUpsertStatement(LIST_BEGAN_KEY, JSON.stringify({ pada, sejak: place }));
+
+/** When the figures of this list first came. It begins anew if the tablet went dark before it had noted its place. */
+export async function figuresCameAt({
+  answer,
+  cursor,
+}: Pick<PullFacts, 'answer' | 'cursor'>): Promise<string> {
+  const { pada, sejak } = recordOf(parseObject(await readSetting(LIST_BEGAN_KEY, query)));
+  const isSame = !answer.outlet || (cursor.place !== '' && cursor.place === sejak && !cursor.hasGoneBack);
+  return isSame ? textOf(pada) : '';
+}
 
 /** What a movement refers to that takes back another one. */
 const TAKEN_BACK = 'gerak_susulan';
@@ -42,7 +55,8 @@ const LATE = `(SELECT gerak.id, lawan_id, gerak.material_id, quantity, hitungan.
   WHERE gerak.pada IS NULL AND lawan_id <> '' AND (gerak.created_at, gerak.id) < (hitungan.pada, hitungan.id) AND ${isNew('gerak.id', 'lawan_id')}
     AND gerak.created_at > strftime('%Y-%m-%dT%H:%M:%fZ', hitungan.pada, '-${CLOCKS_DIFFER_DAYS} days')
     AND NOT EXISTS (SELECT 1 FROM outlet_stocks AS stok WHERE stok.material_id = gerak.material_id
-      AND stok.outlet_id = hitungan.outlet_id AND stok.synced_at >= ?2 AND stok.synced_at < hitungan.pada)
+      AND stok.outlet_id = hitungan.outlet_id AND stok.synced_at >= ?2 AND stok.synced_at < hitungan.pada
+      AND gerak.created_at < stok.synced_at)
   UNION ALL SELECT id, lawan_id, material_id, quantity, outlet_id, pada, oleh FROM ${LISTED} AS gerak
   WHERE pada IS NOT NULL AND lawan_id <> '' AND ${isNew('lawan_id')} AND NOT EXISTS (SELECT 1 FROM hitungan_stok AS sini
     WHERE sini.material_id = gerak.material_id AND sini.outlet_id = gerak.outlet_id AND sini.pada >= gerak.pada))`;
@@ -60,7 +74,7 @@ const NEWS = `(SELECT * FROM ${LISTED} AS gerak
  */
 export async function lateMovementStatements(
   moves: readonly PulledRow[] = [],
-  isRestOfList = false,
+  figuresCame = '',
 ): Promise<BatchStatement[]> {
   if (moves.length === 0) return [];
   const known = new Set(moves.map(({ id }) => id));
@@ -72,8 +86,10 @@ export async function lateMovementStatements(
     return known.has(lawan_id) || isMadeUpFor(move) ? move : { ...move, lawan_id };
   });
   if (rows.length === 0) return [];
-  const since = (isRestOfList && (await readSetting(LIST_BEGAN_KEY, query))) || NEVER;
-  const values = [JSON.stringify(rows.map((row) => COLUMNS.map((column) => row[column] ?? null))), since];
+  const values = [
+    JSON.stringify(rows.map((row) => COLUMNS.map((column) => row[column] ?? null))),
+    figuresCame || NEVER,
+  ];
   return [
     {
       statement: `UPDATE outlet_stocks SET is_dirty = 1, updated_at = ?3, quantity = ROUND(quantity + gerak.jumlah, ${STOCK_DECIMALS})

@@ -9,7 +9,7 @@ import { clearCashMutationRejections } from './decisions';
 import { doubledRefundStatements } from './doubled-refunds';
 import { openDrawerStatements } from './floor';
 import { heldRowIdsByTable, HOLD_SUMMARY_KEY, selectStillRejectedUnits } from './held-rows';
-import { lateMovementStatements, listBeganStatement } from './late-movements';
+import { figuresCameAt, lateMovementStatements, listBeganStatement } from './late-movements';
 import { masterStatements, type PulledMasters } from './masters';
 import { completeLists, type PullFacts } from './pull-facts';
 import type { PullStatement } from './statement';
@@ -78,10 +78,13 @@ export async function planPull(facts: PullFacts, onProgress?: SyncProgress): Pro
     tanpaEmail: tables.users ? masters.dilepas.length : (before?.tanpaEmail ?? 0),
   };
   const isMove = ({ tabel }: PullStatement) => tabel === 'stock_mutations';
-  const late = await lateMovementStatements(lists.stock_mutations, !answer.outlet);
+  const figuresCame = await figuresCameAt(facts);
+  const late = await lateMovementStatements(lists.stock_mutations, figuresCame);
   const moves = transactions.statements.filter(isMove);
   const all: PullStatement[] = [
-    ...(answer.outlet && answer.masih_ada === true ? [listBeganStatement(began)] : []),
+    ...(answer.outlet && answer.masih_ada === true && !figuresCame
+      ? [listBeganStatement(began, facts.cursor)]
+      : []),
     ...sweep.statements,
     ...masters.statements,
     // Should the battery die between them, the stock would move once more with the next pull.

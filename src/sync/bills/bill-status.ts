@@ -41,7 +41,6 @@ export function withStatus(joined: BillCopy, versions: BillVersions, choose: Cho
   // Whatever was moved is marked so.
   const isNew = ({ id }: PulledRow) => isMoved(gone) || !seen.has(familyOf(textOf(id)));
   const isDue = (line: PulledRow) => !isCalledOff(line) && isNew(line);
-  const off = calledOffWith(gone);
   // Presents alone are nobody's order.
   const isStray = (line: PulledRow) => Boolean(line.added_by_promo) && isDue(line);
   if (!joined.lines.some((line) => isDue(line) && !isStray(line))) {
@@ -53,7 +52,7 @@ export function withStatus(joined: BillCopy, versions: BillVersions, choose: Cho
     lines: joined.lines.map((line) =>
       isDue(line) || (isCalledOff(line) && !(live.has(line.id) && isMoved(line)))
         ? line
-        : { ...line, ...off },
+        : calledOffWith(gone, line, live),
     ),
   };
 }
@@ -79,20 +78,20 @@ function seenFamilies({ lines }: BillCopy): string[] {
 }
 
 const liveIn = (lines: readonly PulledRow[]) =>
-  new Set(lines.filter((line) => !isCalledOff(line)).map(({ id }) => id));
+  new Map(lines.filter((line) => !isCalledOff(line)).map((line) => [line.id, line]));
 
-const calledOffWith = ({ void_reason }: PulledRow) => ({
-  cancelled: 1,
-  cancel_reason: void_reason,
-  discount_amount: 0,
-});
+/** With as much of the dish as was on the bill then, though somebody had moved a part of it already. */
+function calledOffWith(order: PulledRow, line: PulledRow, live: ReadonlyMap<unknown, PulledRow>): PulledRow {
+  const { quantity, subtotal } = (isMoved(line) && live.get(line.id)) || line;
+  return { ...line, quantity, subtotal, cancelled: 1, cancel_reason: order.void_reason, discount_amount: 0 };
+}
 
 /** The bill stays called off, as this order says, with all that was due on it before. */
 function ended(bill: BillCopy, order: PulledRow, before: readonly PulledRow[]): BillCopy {
   const live = liveIn(before);
   // Of what somebody has moved meanwhile, the cancellation would know nothing.
   const lines = bill.lines.map((line) =>
-    live.has(line.id) && isMoved(line) ? { ...line, ...calledOffWith(order) } : line,
+    live.has(line.id) && isMoved(line) ? calledOffWith(order, line, live) : line,
   );
   // Nobody is to take the rest of a dish, or what only one of two had seen, for a new order.
   const isMarked = lines.some(wasSeen);

@@ -95,6 +95,9 @@ function haveGone({ now: { lines } }: BillChange, { now: { order } }: BillChange
 }
 
 const isWhole = ({ order_item_id }: PulledRow) => !order_item_id;
+/** Also where it was saved anew since. */
+const isSameDiscount = (one: PulledRow, other?: PulledRow) =>
+  other !== undefined && familyOf(textOf(one.id)) === familyOf(textOf(other.id));
 const worthOf = (discounts: readonly PulledRow[]) =>
   discounts.reduce((sum, { amount }) => sum + Number(amount), 0);
 
@@ -112,7 +115,9 @@ export function lostDiscounts(changes: ReadonlyMap<string, BillChange>, { told }
       0,
     );
     const wasGiven = Number(now.order.discount_amount ?? 0) - onDishes;
-    const isPaidWithout = mine !== theirs || wasGiven < Number(discount?.amount);
+    const isKnown = now.discounts.some((row) => isWhole(row) && isSameDiscount(row, discount));
+    const isPaidWithout =
+      (isKnown ? mine! > theirs! : mine !== theirs) || wasGiven < Number(discount?.amount);
     // Beside what was given by hand, nobody gets a voucher or a promotion.
     const isOutdone = (one: PulledRow) =>
       !isByHand(one) && now.discounts.some((row) => isWhole(row) && isByHand(row));

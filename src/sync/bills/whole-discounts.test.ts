@@ -124,8 +124,11 @@ test('a discount follows the bill into the next, not the dishes that were taken 
   ]);
 });
 
-test('two discounts that were paid as one aren’t missed', () => {
-  const before = copy([given(GIVEN), given(OTHER)]);
+test.each([
+  ['both', [given(GIVEN), given(OTHER)]],
+  ['one', [given(GIVEN)]],
+])('two discounts that were paid as one aren’t missed where %s of them had been heard of', (_, known) => {
+  const before = copy(known);
   const both = given(relatedId(GIVEN, 'simpan'), { value: 2000, amount: 2000 });
   const now = copy([both], {}, { status: 'paid', discount_amount: 2000 });
   const changes = new Map([['nota', { before, server: now, now }]]);

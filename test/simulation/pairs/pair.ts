@@ -36,9 +36,9 @@ export function playPair(stage: Stage, seed: number): Promise<PairReport> {
   return play(stage, seed, {});
 }
 
-/** A third tablet does something to it, too. */
+/** A third tablet does something to it, too. In half of them, all go on changing it. */
 export function playTrio(stage: Stage, seed: number): Promise<PairReport> {
-  return play(stage, seed, { isTrio: true });
+  return play(stage, seed, { isTrio: true, isChain: Math.floor(seed / 3) % 2 === 1 });
 }
 
 /** And a little later both do something more. */

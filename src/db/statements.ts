@@ -1,6 +1,8 @@
 import type { BatchStatement, SqlValue } from './database';
+import { serverNowIso } from '@/lib/server-clock';
 import { nowIso } from '@/lib/time';
 import { SENT_TABLES, type Tables } from './rows';
+import { LATER_COUNTS } from './tables';
 
 type TableName = keyof Tables;
 type TableWithId = {
@@ -97,11 +99,15 @@ function columnsOf(row: object): [string[], SqlValue[]] {
   return [entries.map(([column]) => column), entries.map(([, value]) => value)];
 }
 
+const goesByServerClock = (table: TableName) => (LATER_COUNTS as readonly TableName[]).includes(table);
+
 /** The row as the next push looks for it, with the time of the change where the table keeps one. */
 function marked<Table extends TableName>(table: Table, row: object): Writable<Table> {
   const columns: readonly string[] = SENT_TABLES[table] ?? [];
   return {
-    ...(columns.includes('updated_at') ? { updated_at: nowIso() } : {}),
+    ...(columns.includes('updated_at')
+      ? { updated_at: goesByServerClock(table) ? serverNowIso() : nowIso() }
+      : {}),
     ...row,
     ...(columns.includes('is_dirty') ? { is_dirty: 1 } : {}),
   } as Writable<Table>;

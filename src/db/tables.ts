@@ -21,6 +21,15 @@ interface TableFacts {
   needs?: readonly string[];
 }
 
+/** Of these, the copy that was changed later counts, on whichever tablet. What belongs to a bill has rules of its own. */
+export const LATER_COUNTS = [
+  'attendances',
+  'customers',
+  'dining_reservations',
+  'expenses',
+  'receivables',
+] as const satisfies readonly TableName[];
+
 /**
  * Every table, entered once: backups, the emptying of an outlet and the sync derive from here what they do with it.
  * Parents stand before their children; a backup is filled in this order.

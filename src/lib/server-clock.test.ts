@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { learnClockLead, recallClockLead, serverNow } from './server-clock';
+import { learnClockLead, recallClockLead, serverNowIso } from './server-clock';
 
 const NOW = Date.parse('2026-03-02T10:00:00Z');
 
@@ -25,7 +25,7 @@ test.each([
   { text: '418822', tookMs: 0, taken: '2026-03-02T10:00:00.000Z' },
 ])('a server that says $text after $tookMs ms', ({ text, tookMs, taken }) => {
   learnClockLead(text, NOW, tookMs);
-  expect(serverNow().toISOString()).toBe(taken);
+  expect(serverNowIso()).toBe(taken);
 });
 
 test('what was learnt holds after a restart without a network, until the clock is set back', () => {
@@ -33,9 +33,9 @@ test('what was learnt holds after a restart without a network, until the clock i
   recallClockLead(null);
   recallClockLead(stored);
   vi.setSystemTime(NOW + 60_000);
-  expect(serverNow().toISOString()).toBe('2026-03-02T09:11:00.000Z');
+  expect(serverNowIso()).toBe('2026-03-02T09:11:00.000Z');
   vi.setSystemTime(NOW - 49 * 60_000);
-  expect(serverNow().toISOString()).toBe('2026-03-02T09:11:00.000Z');
+  expect(serverNowIso()).toBe('2026-03-02T09:11:00.000Z');
 });
 
 test('a tablet whose clock is right again says so once, and then has nothing more to store', () => {

@@ -21,10 +21,10 @@ let lead = NO_LEAD;
  * For what tablets compare with each other: the order of two moments counts there, and each of them may have been
  * noted by a clock that is wrong. What people read, and the day that it belongs to, goes by the tablet's own.
  */
-export function serverNow(): Date {
+export function serverNowIso(): string {
   const now = Date.now();
   // Somebody has set the clock back since: as far as this tablet knows, it is right now.
-  return new Date(now < lead.seenAt ? now : now + lead.ms);
+  return new Date(now < lead.seenAt ? now : now + lead.ms).toISOString();
 }
 
 /** As it was stored: the tablet may have started without a network. */

@@ -788,6 +788,27 @@ test('what is changed of a guest once more holds, though the first change had ar
   expect(records.find('customers', id)?.data).toMatchObject({ notes: 'Bon', phone: '0812' });
 });
 
+test('what is changed of a guest here and elsewhere goes by the server’s clock, though this tablet’s is ten minutes ahead', async () => {
+  const { records } = server.business.sync;
+  const { owner: userId, outlet } = counter;
+  const guest = { outletId: outlet.id, userId };
+  const now = records.now.bind(records);
+  const behind = () => new Date(Date.parse(now()) - 600_000).toISOString();
+  vi.spyOn(records, 'now').mockImplementation(behind);
+  await sync();
+  const id = await saveCustomer({ ...guest, id: null, name: 'Budi', phone: '0811' });
+  await sync(2);
+  await saveCustomer({ ...guest, id, phone: '0812' });
+  await sync(2);
+  const sent = records.find('customers', id)!.data;
+  expect(Date.parse(String(sent.updated_at)) - Date.parse(behind())).toBeLessThan(60_000);
+  // Somebody who has heard of it takes it back.
+  const updated_at = new Date(Date.parse(behind()) + 60_000).toISOString();
+  records.store('customers', { ...sent, phone: '0811', updated_at });
+  await sync(2);
+  expect(await query('SELECT phone FROM customers')).toEqual([{ phone: '0811' }]);
+});
+
 test('what another tablet has changed of a guest stays, though a long list had broken off before it', async () => {
   const { sync: state } = server.business;
   const { owner: userId, outlet } = counter;

@@ -367,7 +367,7 @@ function doubledPoints({ sync }: Business): string[] {
 
 /** By now, the server has told it more than once. */
 function wrongTime({ tablet: { app, clockError } }: Counters): string[] {
-  const ahead = app.serverNow().getTime() - app.nowHere().getTime() + clockError;
+  const ahead = Date.parse(app.serverNowIso()) - app.nowHere().getTime() + clockError;
   return Math.abs(ahead) < KNOWN_WITHIN_MS ? [] : [`the time is taken for ${ahead} ms later`];
 }
 

@@ -121,6 +121,6 @@ export * from '@/sync/sync.service';
 export * from '#test/reservations';
 export * from '#test/sale';
 export { approvalBy } from '#test/accounts';
-export { serverNow } from '@/lib/server-clock';
+export { serverNowIso } from '@/lib/server-clock';
 /** By the tablet's own clock. */
 export const nowHere = () => new Date();

@@ -2,6 +2,7 @@ import { logAction } from '@/db/audit';
 import { getFirst, query, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertRow, updateRow } from '@/db/statements';
+import { serverNowIso } from '@/lib/server-clock';
 import { formatClock, nowIso, todayWib, wibDate } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { hearNewsFirst } from '@/services/central/hear-news';
@@ -39,7 +40,7 @@ export async function clockIn(outletId: string, userId: string, notes?: string):
       work_date: todayWib(),
       clock_in: now,
       notes: notes?.trim() || null,
-      created_at: now,
+      created_at: serverNowIso(),
     }),
   ]);
   await logAttendance('attendance_in', userId, id);

@@ -6,6 +6,7 @@ import { getFirst, query } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertRow } from '@/db/statements';
 import { committed } from '@/lib/committed';
+import { serverNowIso } from '@/lib/server-clock';
 import { nowIso, todayWib } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { hearNewsFirst } from '@/services/central/hear-news';
@@ -126,7 +127,7 @@ export async function recordReceivablePayment(
             statement: `UPDATE receivables SET paid_amount = COALESCE(paid_amount, 0) + ?,
                 status = CASE WHEN COALESCE(paid_amount, 0) + ? >= amount - 1 THEN 'settled' ELSE 'open' END,
                 updated_at = ?, is_dirty = 1 WHERE id = ?`,
-            values: [amount, amount, now, receivableId],
+            values: [amount, amount, serverNowIso(), receivableId],
           },
         ],
         result: receivable,

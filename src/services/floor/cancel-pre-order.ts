@@ -13,7 +13,7 @@ import {
 import { roundRupiah } from '@/lib/money/order-totals';
 import { PerluPersetujuan, type Approval, type WantedApproval } from '@/lib/people/approval';
 import { canCancelOrders, holderOf } from '@/lib/people/hak-akses';
-import { nowIso } from '@/lib/time';
+import { serverNowIso } from '@/lib/server-clock';
 import { hearNewsFirst } from '@/services/central/hear-news';
 import {
   cancellingBillNeedsPin,
@@ -163,7 +163,7 @@ function callOff(
 ): CheckedChange<Omit<Decision, 'cash'> & { row: PreOrderRow; shiftId: string | null }> {
   const { row, deposit } = facts;
   const { cash, ...decision } = decide(facts, input, isTrusted).decision;
-  const now = nowIso();
+  const now = serverNowIso();
   return {
     obstacles: [reservationChanged(row), depositInUse(row.id), ...cash.obstacles],
     statements: [

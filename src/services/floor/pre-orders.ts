@@ -194,7 +194,6 @@ function order(
         total_dipesan: totals.total,
         status: 'confirmed',
         created_at: now,
-        updated_at: now,
         created_by: userId,
       }),
       ...items.map((line, urutan) => insertRow('reservasi_barang', itemRow(line, menu, id, urutan, now))),

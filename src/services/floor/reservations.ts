@@ -13,6 +13,7 @@ import type { DebtPaymentMethod } from '@/lib/money/debt-payment';
 import { roundRupiah } from '@/lib/money/order-totals';
 import type { Approval } from '@/lib/people/approval';
 import type { StaffActor } from '@/lib/people/kebijakan-staf';
+import { serverNowIso } from '@/lib/server-clock';
 import { nowIso, todayWib } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { hearNewsFirst } from '@/services/central/hear-news';
@@ -288,7 +289,6 @@ function book(
         ...columnsOf({ partySize: 2, gracePeriodMinutes: 15, ...input, depositAmount: amount }),
         status: 'confirmed',
         created_at: now,
-        updated_at: now,
         created_by: userId,
       }),
       ...cash.statements,
@@ -364,7 +364,7 @@ function callOff(
     details: decisionDetails('Reservasi', reservation, input),
   });
   const cash = refundFromDrawer(deposit, reservation, input);
-  const now = nowIso();
+  const now = serverNowIso();
   return {
     obstacles: [reservationChanged(reservation), depositInUse(reservation.id), ...cash.obstacles],
     statements: [

@@ -11,7 +11,7 @@ import {
   StokBergerak,
   type OpnameItem,
 } from '@/lib/stock/opname-count';
-import { serverNow } from '@/lib/server-clock';
+import { serverNowIso } from '@/lib/server-clock';
 import { newId } from '@/lib/uuid';
 import { hearNewsFirst, LIMIT_MS } from '@/services/central/hear-news';
 import { requireOpnameRight } from '@/services/accounts/rights/goods';
@@ -157,7 +157,7 @@ function countedStatement(
       WHERE bahan.id = ?
       ON CONFLICT (outlet_id, material_id) DO UPDATE
       SET id = excluded.id, pada = excluded.pada, oleh = excluded.oleh`,
-    values: [newId(), outletId, serverNow().toISOString(), userId, sesiId, materialId],
+    values: [newId(), outletId, serverNowIso(), userId, sesiId, materialId],
   };
 }
 

@@ -1,7 +1,7 @@
 import type { BatchStatement } from '@/db/database';
 import { insertRow } from '@/db/statements';
 import type { StockMovementType } from '@/lib/stock/movement-type';
-import { serverNow } from '@/lib/server-clock';
+import { serverNowIso } from '@/lib/server-clock';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 
@@ -39,7 +39,7 @@ export function stockMovementStatements(movement: StockMovement): BatchStatement
       purchase_order_id: movement.purchaseOrderId ?? null,
       reference_id: movement.reference?.id ?? null,
       reference_type: movement.reference?.type ?? null,
-      created_at: serverNow().toISOString(),
+      created_at: serverNowIso(),
       created_by: movement.userId,
     }),
     afterKnownCountStatement(id),

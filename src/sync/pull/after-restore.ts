@@ -1,6 +1,7 @@
 import { query, runBatch } from '@/db/background';
 import { RESTORED_KEY } from '@/db/data-epoch';
 import { deleteSettingStatement, readSetting } from '@/db/settings';
+import { LATER_COUNTS } from '@/db/tables';
 import { CALLED_OFF_SQL, isDisputed } from './orders';
 import type { PulledTables } from './statement';
 
@@ -17,12 +18,7 @@ const IS_OVERTAKEN: Readonly<Record<string, string>> = {
   orders: `(pusat.updated_at > orders.updated_at OR pusat.status IN ${CALLED_OFF_SQL})
     AND NOT ${isDisputed('orders', { status: 'pusat.status', receipt: 'pusat.struk_kode' })}`,
   shifts: "pusat.status = 'closed'",
-  ...Object.fromEntries(
-    ['attendances', 'customers', 'dining_reservations', 'expenses', 'receivables'].map((table) => [
-      table,
-      `pusat.updated_at > ${table}.updated_at`,
-    ]),
-  ),
+  ...Object.fromEntries(LATER_COUNTS.map((table) => [table, `pusat.updated_at > ${table}.updated_at`])),
 };
 const COMPARED = ['id', 'updated_at', 'status', 'struk_kode'];
 

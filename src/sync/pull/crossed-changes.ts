@@ -15,14 +15,17 @@ async function paidDebtsStatements(): Promise<BatchStatement[]> {
   return debts.map(({ id }) => updateQuietly('receivables', id, { status: 'settled' }));
 }
 
+/** What people read as the beginning goes by the tablet's own clock. */
+const began = (attendance: string) => `COALESCE(${attendance}.created_at, ${attendance}.clock_in)`;
+
 /** Whoever has clocked in on two tablets at the same moment is there once. */
 async function secondArrivalsStatements(): Promise<BatchStatement[]> {
   const seconds = await query<{ id: string; clock_in: string }>(
     `SELECT id, clock_in FROM attendances AS kedua WHERE clock_out IS NULL AND EXISTS (
        SELECT 1 FROM attendances AS awal
        WHERE awal.outlet_id = kedua.outlet_id AND awal.user_id = kedua.user_id
-         AND (awal.clock_in, awal.id) < (kedua.clock_in, kedua.id)
-         AND julianday(kedua.clock_in) - julianday(awal.clock_in) <= 5 / 1440.0
+         AND (${began('awal')}, awal.id) < (${began('kedua')}, kedua.id)
+         AND julianday(${began('kedua')}) - julianday(${began('awal')}) <= 5 / 1440.0
          AND (awal.clock_out IS NULL OR awal.clock_out > kedua.clock_in))`,
   );
   return seconds.map(({ id, clock_in }) => updateRow('attendances', id, { clock_out: clock_in }));

@@ -3,7 +3,7 @@ import type { BatchStatement } from '@/db/database';
 import { readSetting, settingUpsertStatement } from '@/db/settings';
 import { derivedId } from '@/lib/derived-id';
 import { parseObject, recordOf, textOf } from '@/lib/parse-object';
-import { serverNow } from '@/lib/server-clock';
+import { serverNowIso } from '@/lib/server-clock';
 import { nowIso } from '@/lib/time';
 import { CLOCKS_DIFFER_DAYS, STOCK_DECIMALS } from '@/services/stock/stock-movement';
 import type { PullCursor } from './cursor';
@@ -142,7 +142,7 @@ async function thatMayMatter(moves: readonly PulledRow[]): Promise<PulledRow[]> 
        UNION ALL SELECT DISTINCT material_id, '' FROM stock_mutations WHERE is_dirty = 1) GROUP BY 1`,
   );
   const since = new Map<unknown, string>(materials.map(({ id, sejak }) => [id, sejak]));
-  const dayAgo = new Date(serverNow().getTime() - DAY_MS).toISOString();
+  const dayAgo = new Date(Date.parse(serverNowIso()) - DAY_MS).toISOString();
   return moves.filter((move) => textOf(move.created_at) >= (since.get(move.material_id) ?? dayAgo));
 }
 

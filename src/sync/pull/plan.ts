@@ -1,7 +1,7 @@
 import { settingUpsertStatement } from '@/db/settings';
 import { count } from '@/lib/counts';
 import { recordOf, textOf } from '@/lib/parse-object';
-import { serverNow } from '@/lib/server-clock';
+import { serverNowIso } from '@/lib/server-clock';
 import { nowIso } from '@/lib/time';
 import { storePendingDevicesStatements } from '@/sync/push/pending-money';
 import type { SyncProgress } from '@/sync/push/push.service';
@@ -34,7 +34,7 @@ export interface PullPlan {
 /** Reads only. What the server has no longer goes first, then come master data and what names it. */
 export async function planPull(facts: PullFacts, onProgress?: SyncProgress): Promise<PullPlan> {
   const { outletId, answer, tables, lists, columns, held, before } = facts;
-  const began = serverNow().toISOString();
+  const began = serverNowIso();
   const sweep = await planSweep(facts);
   const masters = await masterStatements(
     lists,

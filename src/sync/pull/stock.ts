@@ -6,7 +6,7 @@ import type { PulledColumns } from '@/sync/pulled-columns';
 import { MAX_IMAGE_ACTION_ATTEMPTS } from '@/sync/pictures/photo-actions';
 import { productionPushFilterSql } from '@/services/stock/held-productions';
 import { STOCK_DECIMALS } from '@/services/stock/stock-movement';
-import { serverNow } from '@/lib/server-clock';
+import { serverNowIso } from '@/lib/server-clock';
 import { nowIso } from '@/lib/time';
 import { findExistingIds } from './existing';
 import { newsAmong } from './news';
@@ -90,7 +90,7 @@ export async function outletStockStatements(
     const options = {
       insertCondition,
       // Compared with the time of counts.
-      overrides: { quantity: JSON.stringify(since), synced_at: serverNow().toISOString() },
+      overrides: { quantity: JSON.stringify(since), synced_at: serverNowIso() },
       columnExpressions: { quantity: WITH_MOVES_SINCE },
     };
     return tagPullStatement(buildUpsert(columns, 'outlet_stocks', row, options), 'outlet_stocks', row);

@@ -2,6 +2,7 @@ import { query, runBatch, type BatchStatement } from '@/db/database';
 import { BATAS_TOLAK } from '@/db/refused-rows';
 import { insertQuietly } from '@/db/statements';
 import { textOf } from '@/lib/parse-object';
+import { serverNowIso } from '@/lib/server-clock';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { isWithin } from '@/sync/pull/held-rows';
@@ -66,7 +67,8 @@ export function recordRowRejection(
       rowId,
       first,
       reason.slice(0, LONGEST_REASON),
-      nowIso(),
+      // Compared with when the row was changed.
+      serverNowIso(),
       textOf(order_id),
       textOf(receivable_id),
     ],

@@ -2,7 +2,7 @@ import type { BatchStatement, Query } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertQuietly } from '@/db/statements';
 import { parseObject } from '@/lib/parse-object';
-import { nowIso } from '@/lib/time';
+import { serverNowIso } from '@/lib/server-clock';
 import type { PulledRow } from '@/sync/pull/statement';
 import {
   columnsOf,
@@ -59,13 +59,13 @@ export async function readJoinedVersions(read: Query): Promise<string> {
 }
 
 function onTheWay(changes: OwnChanges): OwnChanges {
-  const since = Date.now() - ON_THE_WAY_MS;
+  const since = Date.parse(serverNowIso()) - ON_THE_WAY_MS;
   return Object.fromEntries(Object.entries(changes).filter(([, { pada }]) => Date.parse(pada) > since));
 }
 
 /** The server has these parts as they are here. What is only said once more doesn't begin anew. */
 export function withTaken(told: ToldRow, parts: readonly Part[], row: PulledRow): ToldRow {
-  const now = nowIso();
+  const now = serverNowIso();
   const ubahan = { ...told.ubahan };
   for (const part of parts.filter((one) => !isSamePart(one, row, told.isi))) {
     const { sebelum = [], pada = now } = ubahan[part[0]] ?? {};

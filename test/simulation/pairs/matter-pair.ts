@@ -21,7 +21,9 @@ export async function playMatter(stage: Stage, seed: number): Promise<PairReport
   const { time, random, tablets } = linkTablets(stage, seed + 1, 2, outlet, (fetch, clock) =>
     reachOver(condition, fetch, clock, (below) => draw(below)),
   );
-  const name = `${what} (${condition})`;
+  const minutesOff = [0, 0, 50, -50][random(4)]!;
+  tablets[random(2)]!.clockError = minutesOff * 60_000;
+  const name = `${what} (${condition}, a clock ${minutesOff} minutes off)`;
   const story: string[] = [];
   const told = (text: string) => story.push(`${new Date(time.now).toISOString().slice(11, 23)} ${text}`);
 
@@ -32,9 +34,11 @@ export async function playMatter(stage: Stage, seed: number): Promise<PairReport
       const counter = await tablet.app.openCounter(500_000);
       people.push({ app: tablet.app, counter, otherShiftId: '', about: '' });
     }
+    const hands = tablets.map((tablet) => ({ tablet }));
+    // They have been in touch with the server before.
+    if (minutesOff) await settle(time, hands);
     const about = await matter.begin(people[0]!);
     const [first, second] = people.map(({ counter }) => counter.shiftId);
-    const hands = tablets.map((tablet) => ({ tablet }));
     await settle(time, hands);
     draw = random;
     for (const { app } of people) app.startAutoSync();

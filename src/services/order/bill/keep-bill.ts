@@ -3,6 +3,7 @@ import { writeChecked, type CheckedChange, type Obstacle } from '@/db/checked-ch
 import type { BatchStatement, Query } from '@/db/database';
 import { insertRow, updateQuietly, updateRow } from '@/db/statements';
 import { committed } from '@/lib/committed';
+import { serverNowIso } from '@/lib/server-clock';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { findActiveCustomer } from '@/services/customers/customer.service';
@@ -122,7 +123,7 @@ function keepOrder(
         customer_id: findActiveCustomer(facts.customers, request.customerId, outletId)?.id ?? null,
       }),
       ...guestsStatements(facts, { id: orderId, tableId }),
-      ...(kunciPesanan ? priceLockStatements(orderId, deposit.reservationId, kunciPesanan, now) : []),
+      ...(kunciPesanan ? priceLockStatements(orderId, deposit.reservationId, kunciPesanan) : []),
       ...lines.statements,
       ...discountStatements(orderId, orderDiscount, 'discount_order'),
       ...(tableId
@@ -139,7 +140,6 @@ function priceLockStatements(
   orderId: string,
   reservationId: string | null,
   tariff: Omit<LockedTariff, 'orderId'>,
-  now: string,
 ): BatchStatement[] {
   return [
     updateRow('orders', orderId, {
@@ -154,7 +154,7 @@ function priceLockStatements(
     {
       statement: `UPDATE dining_reservations SET status = 'seated', order_id = ?, updated_at = ?, is_dirty = 1
         WHERE id = ? AND jenis = 'pesanan' AND status IN ('confirmed', 'seated')`,
-      values: [orderId, now, reservationId],
+      values: [orderId, serverNowIso(), reservationId],
     },
   ];
 }

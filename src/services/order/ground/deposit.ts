@@ -5,7 +5,8 @@ import { deleteSettingStatement, settingUpsertStatement } from '@/db/settings';
 import { updateRow } from '@/db/statements';
 import type { Tables } from '@/db/rows';
 import type { OrderType } from '@/lib/order/order-values';
-import { nowIso, todayWib, wibDate } from '@/lib/time';
+import { serverNowIso } from '@/lib/server-clock';
+import { todayWib, wibDate } from '@/lib/time';
 
 const IS_PAID_SQL = `status NOT IN ('open', 'ready', 'pending', 'cancelled', 'voided', 'void')`;
 
@@ -100,7 +101,7 @@ export function billOfGuestsStatement(reservationId: string, orderId: string): B
         status = CASE status WHEN 'confirmed' THEN 'seated' ELSE status END, is_dirty = 1
       WHERE id = ? AND jenis <> 'pesanan' AND status NOT IN ('cancelled', 'no_show')
         AND COALESCE(${DEPOSIT_CARRIER_SQL}, ?) = ?`,
-    values: [orderId, nowIso(), orderId, reservationId, orderId, orderId],
+    values: [orderId, serverNowIso(), orderId, reservationId, orderId, orderId],
   };
 }
 
@@ -178,7 +179,7 @@ export function guestsJoinStatement(orderId: string, targetId: string): BatchSta
   return {
     statement: `UPDATE dining_reservations SET order_id = ?, updated_at = ?, is_dirty = 1
       WHERE order_id = ? AND jenis <> 'pesanan'`,
-    values: [targetId, nowIso(), orderId],
+    values: [targetId, serverNowIso(), orderId],
   };
 }
 
@@ -188,7 +189,7 @@ export function guestsMoveStatement(orderId: string, tableId: string): BatchStat
     statement: `UPDATE dining_reservations SET table_id = ?, updated_at = ?, is_dirty = 1
       WHERE (order_id = ? OR id = (SELECT reservation_id FROM orders WHERE id = ?))
         AND jenis <> 'pesanan' AND status IN ('seated', 'completed') AND table_id IS NOT ?`,
-    values: [tableId, nowIso(), orderId, orderId, tableId],
+    values: [tableId, serverNowIso(), orderId, orderId, tableId],
   };
 }
 

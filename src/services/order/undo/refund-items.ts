@@ -7,6 +7,7 @@ import { insertQuietly, insertRow } from '@/db/statements';
 import { committed, type MovedMoney } from '@/lib/committed';
 import type { PaymentKind } from '@/lib/money/payment-methods';
 import { subtractQty } from '@/lib/money/quantity';
+import { serverNowIso } from '@/lib/server-clock';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { hearNewsFirst } from '@/services/central/hear-news';
@@ -180,7 +181,7 @@ function refundLines(
           is_dirty: 0,
         }),
       ),
-      ...(context.bon ? [lowerReceivableStatement(context.bon.id, refund.amount, now)] : []),
+      ...(context.bon ? [lowerReceivableStatement(context.bon.id, refund.amount)] : []),
       ...reversePoints(facts, 'refund', 'Retur sebagian', refund.porsi),
       auditStatement({
         category: 'order',
@@ -335,12 +336,12 @@ function refundMethodOf(order: OrderRow, chosen: PaymentKind | undefined): Payme
 }
 
 /** The debt shrinks by what came back, and is settled when nothing is left to pay. */
-function lowerReceivableStatement(id: string, amount: number, now: string): BatchStatement {
+function lowerReceivableStatement(id: string, amount: number): BatchStatement {
   return {
     statement: `UPDATE receivables SET amount = MAX(0, amount - ?),
         status = CASE WHEN COALESCE(paid_amount, 0) >= MAX(0, amount - ?) - 1 THEN 'settled' ELSE 'open' END,
         updated_at = ?, is_dirty = 1
       WHERE id = ? AND COALESCE(paid_amount, 0) = 0`,
-    values: [amount, amount, now, id],
+    values: [amount, amount, serverNowIso(), id],
   };
 }

@@ -606,6 +606,21 @@ test('a discount that was saved anew here is the server’s own again once its b
   expect(await query('SELECT id FROM order_discounts')).toEqual([{ id }]);
 });
 
+test('a dish of a paid bill that was made here stays so, though the bar has sent the bill as it was before', async () => {
+  const { records } = server.business.sync;
+  storeBill();
+  records.change('orders', 'nota', { status: 'paid', struk_kode: 'kode' });
+  await sync();
+  await markItemsMade('teh', 1, false);
+  await sync();
+  records.change('order_items', 'teh', { status: 'pending', ready_at: null, jumlah_dibuat: 0 });
+  records.change('orders', 'nota', {});
+  await sync(2);
+  const [dish] = await query("SELECT status, jumlah_dibuat, is_dirty FROM order_items WHERE id = 'teh'");
+  expect(dish).toEqual({ status: 'ready', jumlah_dibuat: 1, is_dirty: 0 });
+  expect(records.find('order_items', 'teh')?.data).toMatchObject({ status: 'ready', jumlah_dibuat: 1 });
+});
+
 test('a dish that was made here stays made, though the server moves it before it has heard of that', async () => {
   const { records } = server.business.sync;
   storeBill();

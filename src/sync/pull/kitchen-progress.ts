@@ -17,16 +17,29 @@ const isFurther = (one: string, other: string, column: string) =>
     ? `${reached(one)} > ${reached(other)}`
     : `COALESCE(${one}.${column}, 0) > COALESCE(${other}.${column}, 0)`;
 
-const UNSENT = 'order_items.is_dirty = 1 AND order_items.quantity = excluded.quantity';
-const isUnsentProgress = (...columns: string[]) =>
-  `${UNSENT} AND (${columns.map((column) => isFurther('order_items', 'excluded', column)).join(' OR ')})`;
+/** Of a paid bill, kitchen and bar may each have sent their own marks at the same moment, and what they knew of the other's. */
+const IS_KEPT = `(order_items.is_dirty = 1 OR (COALESCE(excluded.cancelled, 0) = 0
+  AND EXISTS (SELECT 1 FROM orders WHERE orders.id = excluded.order_id AND orders.status = 'paid')))`;
+const isProgressKept = (...columns: string[]) =>
+  `order_items.quantity = excluded.quantity
+    AND (${columns.map((column) => isFurther('order_items', 'excluded', column)).join(' OR ')}) AND ${IS_KEPT}`;
 
 /** Where a pulled line leaves the local one as it is. */
 export const KITCHEN_RULES = [
-  ...STEPS.map((column) => ['order_items', isUnsentProgress(column), [column]] as const),
-  ['order_items', isUnsentProgress('status'), ['status', 'ready_at']],
-  ['order_items', isUnsentProgress(...STEPS, 'status'), ['is_dirty']],
+  ...STEPS.map((column) => ['order_items', isProgressKept(column), [column]] as const),
+  ['order_items', isProgressKept('status'), ['status', 'ready_at']],
 ] as const;
+
+/** The server has to hear of it. */
+export const HAS_KEPT_PROGRESS = isProgressKept(...STEPS, 'status');
+
+const COLUMNS = ['id', 'quantity', 'status', 'ready_at', ...STEPS];
+const progressOf = (lines: readonly PulledRow[]) =>
+  lines.map((line) => COLUMNS.map((column) => line[column] ?? null));
+/** These, in a statement. */
+const linesOf = (name: string) =>
+  `(SELECT ${COLUMNS.map((column, at) => `json_extract(value, '$[${at}]') AS ${column}`).join(', ')}
+    FROM json_each(?)) AS ${name}`;
 
 /**
  * What was kept of these orders' lines is still to be sent. It belongs to the order's unit: while that can't come in,
@@ -41,8 +54,15 @@ export async function resendProgressStatements(
   const orderOf = new Map(lines.map(({ id, order_id }) => [id, textOf(order_id)]));
   const unsent = await query<{ id: string; order_id: string }>(
     `SELECT id, order_id FROM order_items
-     WHERE is_dirty = 1 AND (order_id IN (SELECT value FROM json_each(?)) OR id IN (SELECT value FROM json_each(?)))`,
-    [JSON.stringify(orders.map(({ id }) => id)), JSON.stringify([...orderOf.keys()])],
+     WHERE is_dirty = 1 AND (order_id IN (SELECT value FROM json_each(?)) OR id IN (SELECT value FROM json_each(?)))
+     UNION SELECT order_items.id, order_items.order_id FROM ${linesOf('excluded')}
+     JOIN order_items ON order_items.id = excluded.id
+     WHERE ${[...STEPS, 'status'].map((column) => isFurther('order_items', 'excluded', column)).join(' OR ')}`,
+    [
+      JSON.stringify(orders.map(({ id }) => id)),
+      JSON.stringify([...orderOf.keys()]),
+      JSON.stringify(progressOf(lines)),
+    ],
   );
   return [...new Set(unsent.map(({ id, order_id }) => orderOf.get(id) ?? order_id))].map((id) => ({
     statement: `UPDATE orders SET is_dirty = 1 WHERE id = ?1 AND is_dirty = 0
@@ -59,19 +79,16 @@ export function progressStatements(
 ): BatchStatement[] {
   const passedOver = lines.filter(({ order_id }) => skippedOrders.has(textOf(order_id)));
   if (passedOver.length === 0) return [];
-  const columns = ['id', 'quantity', 'status', 'ready_at', ...STEPS];
-  const rows = passedOver.map((line) => columns.map((column) => line[column] ?? null));
   const further = (column: string) => isFurther('pusat', 'order_items', column);
   const taken = (column: string, by = column) =>
     `${column} = CASE WHEN ${further(by)} THEN pusat.${column} ELSE order_items.${column} END`;
   return [
     {
       statement: `UPDATE order_items SET ${[...STEPS.map((column) => taken(column)), taken('status'), taken('ready_at', 'status')].join(', ')}
-        FROM (SELECT ${columns.map((column, at) => `json_extract(value, '$[${at}]') AS ${column}`).join(', ')}
-          FROM json_each(?)) AS pusat
+        FROM ${linesOf('pusat')}
         WHERE order_items.id = pusat.id AND order_items.quantity = pusat.quantity
           AND (${[...STEPS, 'status'].map(further).join(' OR ')})`,
-      values: [JSON.stringify(rows)],
+      values: [JSON.stringify(progressOf(passedOver))],
     },
   ];
 }

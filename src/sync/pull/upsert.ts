@@ -5,7 +5,7 @@ import type { PulledColumns } from '@/sync/pulled-columns';
 import { sqlValueOf } from '@/sync/server-values';
 import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import { BATAS_TOLAK, isGivenUp, isOfGivenUpOrder } from '@/db/refused-rows';
-import { KITCHEN_RULES } from './kitchen-progress';
+import { HAS_KEPT_PROGRESS, KITCHEN_RULES } from './kitchen-progress';
 import { DECISION_COLUMNS } from '@/sync/rows/row-parts';
 import { conflictKeyOf, type PulledRow } from './statement';
 
@@ -116,6 +116,7 @@ const UNKNOWN_TO_SERVER: Readonly<Record<string, string>> = {
   // The server has to hear of it again.
   'dining_reservations.is_dirty': ` OR ${IS_DECIDED_HERE}`,
   'expenses.is_dirty': ` OR ${IS_CANCELLED_HERE}`,
+  'order_items.is_dirty': ` OR (${HAS_KEPT_PROGRESS})`,
 };
 
 export const UNSENT_INSTALMENT = `EXISTS (SELECT 1 FROM receivable_payments AS cicilan

@@ -1,4 +1,5 @@
 import type { Database } from '@sqlite.org/sqlite-wasm';
+import { RESTORED_KEY } from '@/db/data-epoch';
 import { textOf } from '@/lib/parse-object';
 import type { Tablet } from './tablet';
 
@@ -25,11 +26,12 @@ export class UnsentWork {
   /** Before something else is done. */
   look(tablet: Tablet): void {
     const { database } = tablet;
-    // Of a bill that was changed elsewhere since, the server's copy is on its way.
+    // Of a bill that was changed elsewhere since, the server's copy is on its way. So is all that a restored tablet lacks.
     const halfSent = database.selectValues(
       `SELECT order_items.id || ' of ' || order_id FROM order_items JOIN orders ON orders.id = order_id
        WHERE order_items.is_dirty = 1 AND order_items.synced_at IS NULL
-         AND orders.is_dirty = 0 AND push_alasan IS NULL`,
+         AND orders.is_dirty = 0 AND push_alasan IS NULL
+         AND NOT EXISTS (SELECT 1 FROM app_settings WHERE key = '${RESTORED_KEY}')`,
     );
     this.faults.push(...halfSent.map((dish) => `the bill counts as sent without ${textOf(dish)}`));
     for (const [dish, found] of readDishes(database)) {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { newId } from '@/lib/uuid';
-import { portionId } from '@/lib/order/portion-id';
+import { newPortionId, portionId } from '@/lib/order/portion-id';
 import type { PulledRow } from '@/sync/pull/statement';
 import type { BillChange, BillsHere } from './bill-change';
 import { factsOf, isCalledOff, type BillCopy } from './bill-copy';
@@ -136,6 +136,24 @@ test.each([
     status: 'open',
     void_reason: null,
   });
+});
+
+test('of a dish that was paid in part, a portion was refused and the rest called off by others: nobody paid too much', () => {
+  const ordered = dish(RICE, { ...moved, quantity: 3 });
+  const rest = dish(portionId(ordered, [], 'sisa'), { cancel_reason: 'Salah pesan' });
+  const refused = dish(newPortionId(rest, [ordered]), { ...off, quantity: 1 });
+  const local = copy({ ...gone, is_dirty: 1 }, ordered, rest);
+  // It came from two tablets, each of which knew only what it had done itself.
+  const server = copy(gone, ordered, rest, refused);
+  const told = { isi: factsOf(server), ubahan: {} };
+  const now = joinBill({ local, server, told, released: new Set() });
+  const paid = {
+    line: dish(portionId(ordered, [], 'nota-2'), { quantity: 1 }),
+    order: { id: 'nota-2', status: 'paid' },
+  };
+  const facts = { local: new Map(), told: new Map(), portions: [paid] } as unknown as BillsHere;
+  const changes = new Map([['nota', { before: local, server, now }]]);
+  expect(settlePortions(changes, facts, {})).toEqual([]);
 });
 
 test('the portion that is left when another was refused stays made', () => {

@@ -1,5 +1,6 @@
 import { familyOf } from '@/lib/derived-id';
-import { priceTimesQty } from '@/lib/money/quantity';
+import { groupBy } from '@/lib/group-by';
+import { priceTimesQty, subtractQty } from '@/lib/money/quantity';
 import { textOf } from '@/lib/parse-object';
 import { nowIso } from '@/lib/time';
 import type { PulledRow } from '@/sync/pull/statement';
@@ -28,7 +29,8 @@ const REACHED: Readonly<Record<string, number>> = { ready: 1, served: 2 };
  * An unpaid bill as two tablets have left it between them. What was done to a dish stays done, whichever copy is
  * newer; of all else, what only one of them has changed holds, and of what both have changed the later.
  */
-export function joinBill(versions: BillVersions): BillCopy {
+export function joinBill(pulled: BillVersions): BillCopy {
+  const versions = { ...pulled, server: withoutRefused(pulled) };
   const { local, server } = versions;
   const choose = choiceBetween(versions);
   const lines = joinLines(versions, choose);
@@ -42,6 +44,28 @@ export function joinBill(versions: BillVersions): BillCopy {
     discounts: [...ofLines('discounts', versions, lines, choose), ...wholeDiscounts(versions, choose)],
   };
   return withStatus(joined, versions, choose);
+}
+
+/**
+ * Whoever sends a line without knowing that a portion of it was refused elsewhere brings that portion back, and the
+ * server keeps it beside the refused one. No line grows: one that was as large here before has lost it.
+ */
+function withoutRefused({ local, server }: BillVersions): BillCopy {
+  const here = new Map(local.lines.map((line) => [line.id, line]));
+  const ofFamily = groupBy(server.lines, ({ id }) => familyOf(textOf(id)));
+  const isNewlyRefused = (line: PulledRow) => isCalledOff(line) && !isMoved(line) && !here.has(line.id);
+  const lines = server.lines.map((line) => {
+    const dish = ofFamily.get(familyOf(textOf(line.id)))!;
+    const isAsBefore = here.get(line.id)?.quantity === line.quantity;
+    if (!isAsBefore || isCalledOff(line) || dish.some((one) => one !== line && !isCalledOff(one)))
+      return line;
+    const refused = dish.filter(isNewlyRefused).map(({ quantity }) => Number(quantity));
+    const quantity = refused.reduce(subtractQty, Number(line.quantity));
+    return quantity > 0
+      ? { ...line, quantity, subtotal: priceTimesQty(Number(line.unit_price), quantity) }
+      : line;
+  });
+  return { ...server, lines };
 }
 
 /** A run may send what it had read so long before. */

@@ -102,7 +102,19 @@ const worthOf = (discounts: readonly PulledRow[]) =>
   discounts.reduce((sum, { amount }) => sum + Number(amount), 0);
 
 /** Given here, and paid elsewhere without it. */
-export function lostDiscounts(changes: ReadonlyMap<string, BillChange>, { told }: BillsHere): BillTrouble[] {
+export function lostDiscounts(
+  changes: ReadonlyMap<string, BillChange>,
+  { local, told }: BillsHere,
+): BillTrouble[] {
+  const bills = new Map([...local, ...[...changes].map(([id, { now }]) => [id, now] as const)]);
+  // Somebody may have joined the dishes to another bill while they were being paid: their discount is given there.
+  const isElsewhere = (discount: PulledRow, billId: string) =>
+    [...bills].some(
+      ([id, { order, discounts }]) =>
+        id !== billId &&
+        order.status !== 'cancelled' &&
+        discounts.some((row) => isWhole(row) && isSameDiscount(row, discount)),
+    );
   return [...changes].flatMap(([id, { before, now }]): BillTrouble[] => {
     if (!isSettled(now.order)) return [];
     const known = told.get(id);
@@ -121,7 +133,7 @@ export function lostDiscounts(changes: ReadonlyMap<string, BillChange>, { told }
     // Beside what was given by hand, nobody gets a voucher or a promotion.
     const isOutdone = (one: PulledRow) =>
       !isByHand(one) && now.discounts.some((row) => isWhole(row) && isByHand(row));
-    return discount && isOwn && isPaidWithout && !isOutdone(discount)
+    return discount && isOwn && isPaidWithout && !isOutdone(discount) && !isElsewhere(discount, id)
       ? [{ kind: 'discount', order: now.order, amount: Number(discount.amount) }]
       : [];
   });

@@ -124,6 +124,18 @@ test('a discount follows the bill into the next, not the dishes that were taken 
   ]);
 });
 
+test('a discount that somebody has taken along to the next bill while the first was being paid isn’t missed', () => {
+  const before = copy([given(GIVEN)]);
+  const now = copy([], {}, { status: 'paid' });
+  const next = copy(
+    [given(relatedId(GIVEN, 'nota-2'))],
+    {},
+    { id: 'nota-2', status: 'paid', discount_amount: 1000 },
+  );
+  const changes = new Map([...changesOf(next), ['nota', { before, server: now, now }]]);
+  expect(lostDiscounts(changes, NOTHING_ELSE)).toEqual([]);
+});
+
 test.each([
   ['both', [given(GIVEN), given(OTHER)]],
   ['one', [given(GIVEN)]],

@@ -34,6 +34,8 @@ export class Book {
 
   /** What was taken off Budi's bill, and not yet off a payment. */
   discounts: Discount[] = [];
+  /** By two people, who may have meant two portions or the same one. */
+  isCalledOffTwice = false;
   /** Where the guests were last led. */
   tableId: string | null = null;
 
@@ -52,6 +54,7 @@ export class Book {
     const { most, off } = this.#calledOff.get(id) ?? { most: 0, off: 0 };
     const line = { most: Math.max(most, quantity), off: 0 };
     line.off = Math.min(line.most, off + portions);
+    this.isCalledOffTwice ||= off + portions > line.most;
     this.#calledOff.set(id, line);
     this.add('calledOff', dish, line.off - off);
     // What was made of it has gone, too.

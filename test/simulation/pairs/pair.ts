@@ -290,8 +290,8 @@ async function findFaults(
   }
   if (notices.length > 0 && !hasPayment)
     return [`nobody took money, and still: ${notices.join(' / ')}`, ...faults];
-  const mayMissDiscount = book.isLongStory && book.discounts.length > 0;
-  if (notices.length > 0 && faults.length === 0 && !mayMissDiscount)
+  const isUnsure = book.isLongStory && (book.discounts.length > 0 || book.isCalledOffTwice);
+  if (notices.length > 0 && faults.length === 0 && !isUnsure)
     return [`nothing was wrong, and still: ${notices.join(' / ')}`];
   return notices.length > 0 ? [] : faults;
 }

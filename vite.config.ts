@@ -13,12 +13,7 @@ export default defineConfig({
   // The engine finds its WebAssembly file beside its own module.
   optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'] },
   worker: { format: 'es' },
-  build: {
-    target: 'es2023',
-    chunkSizeWarningLimit: 700,
-    // Every screen is fetched ahead. Lists of what each one consists of would only make the first download larger.
-    modulePreload: false,
-  },
+  build: { target: 'es2023', chunkSizeWarningLimit: 700 },
   // The browser keeps data and offline copy by port: those of the app in use aren't for the development server.
   preview: { port: 5173 },
   server: { port: 5180 },

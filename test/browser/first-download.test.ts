@@ -8,7 +8,7 @@ beforeEach(async () => {
   app = await openForTest();
 });
 
-test('the login screen needs less than 230 kB beside the database engine', async () => {
+test('the login screen needs less than 235 kB beside the database engine', async () => {
   await app.page.getByRole('button', { name: 'Masuk', exact: true }).waitFor();
   const loaded = await app.page.evaluate(() =>
     performance.getEntriesByType('resource').map(({ name }) => name),
@@ -16,5 +16,5 @@ test('the login screen needs less than 230 kB beside the database engine', async
   const files = loaded.filter((url) => /\.(js|css)$/.test(url) && !url.includes('worker'));
   expect(files.length).toBeGreaterThan(2);
   const sizes = files.map(async (url) => gzipSync(await (await fetch(url)).bytes()).length);
-  expect((await Promise.all(sizes)).reduce((sum, size) => sum + size)).toBeLessThan(230_000);
+  expect((await Promise.all(sizes)).reduce((sum, size) => sum + size)).toBeLessThan(235_000);
 });

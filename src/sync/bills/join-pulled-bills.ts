@@ -12,7 +12,7 @@ import { joinBill, withProgressOf } from './join-bill';
 import type { PulledBills } from './pulled-bills';
 import { rememberBillStatement } from './told-bills';
 import type { BillChange } from './bill-change';
-import { callOffAgain, leftOutStatements, readLeftOutDishes } from './left-out-dishes';
+import { callOffAgain, leftOutStatements, readLeftOutDishes, type LeftOutDishes } from './left-out-dishes';
 import { readFacts } from './read-bills';
 import { settlePortions } from './settle-portions';
 import { dropDoubledDiscounts, lostDiscounts, moveStrayDiscounts } from './stray-discounts';
@@ -24,7 +24,7 @@ import { changeStatements } from './write-bills';
  * refuses.
  */
 export async function joinPulledBills(
-  bills: PulledBills,
+  bills: PulledBills & { leftOut: LeftOutDishes },
   pulled: PulledTables,
   columns: PulledColumns,
 ): Promise<string[]> {
@@ -44,7 +44,7 @@ export async function joinPulledBills(
 }
 
 async function join(
-  { joined, arrived, families, leftOut }: PulledBills,
+  { joined, arrived, families, leftOut }: PulledBills & { leftOut: LeftOutDishes },
   servers: ReadonlyMap<string, BillCopy>,
   columns: PulledColumns,
 ): Promise<void> {

@@ -14,8 +14,6 @@ export interface PulledBills {
   joined: ReadonlySet<string>;
   /** Those that nobody has paid, and that weren’t here before. */
   arrived: ReadonlySet<string>;
-  /** Dishes that come on another bill than the one on which they were called off here. */
-  leftOut: LeftOutDishes;
   /** The dishes that the answer and these bills are about. */
   families: ReadonlySet<string>;
 }
@@ -41,15 +39,18 @@ export async function findPulledBills(
     [JSON.stringify([...joined])],
   );
   const families = new Set([...lines, ...order_items].map(({ id }) => familyOf(textOf(id))));
-  const portions = await readPortions([...families], query);
-  const leftOut = await findLeftOut({ orders, order_items }, portions);
-  return { joined, arrived, leftOut, families };
+  return { joined, arrived, families };
 }
 
-async function findLeftOut(
-  { orders = [], order_items = [] }: PulledTables,
-  portions: readonly Portion[],
-): Promise<LeftOutDishes> {
+/**
+ * Dishes that come on another bill than the one on which they were called off here. People may do that until the answer
+ * is written.
+ */
+export async function findLeftOutDishes({
+  orders = [],
+  order_items = [],
+}: PulledTables): Promise<LeftOutDishes> {
+  const portions = await readPortions([...new Set(order_items.map(({ id }) => familyOf(textOf(id))))], query);
   const places = new Map(order_items.map(({ id, order_id }) => [id, order_id]));
   const elsewhere = portions.filter(
     ({ line }) => places.has(line.id) && places.get(line.id) !== line.order_id,

@@ -15,6 +15,8 @@ import type { SyncProgress } from '@/sync/push/push.service';
 import { guestsWhoLeftStatements } from '@/services/order/ground/deposit';
 import { tellLostDeposits } from '@/sync/bills/lost-deposits';
 import { joinPulledBills } from '@/sync/bills/join-pulled-bills';
+import type { LeftOutDishes } from '@/sync/bills/left-out-dishes';
+import { findLeftOutDishes } from '@/sync/bills/pulled-bills';
 import { joinPulledRows } from '@/sync/rows/join-pulled-rows';
 import { followPassedDishes } from '@/sync/bills/passed-dishes';
 import { tellCrossedMoney } from '@/sync/crossed-money';
@@ -65,8 +67,9 @@ export async function applyPullAnswer(
   await followDecisions(facts);
   await giveWayAfterRestore(facts.tables);
   const plan = await planPull(facts, onProgress);
+  const leftOut = await findLeftOutDishes(facts.lists);
   const refused = await writePlan(plan);
-  const bills = await joinBills(facts);
+  const bills = await joinBills(facts, leftOut);
   // Of these a book is kept like of all rows that this database refuses.
   if (bills.refused.length > 0) {
     return applyPullAnswer(
@@ -118,11 +121,10 @@ async function followDecisions({ cursor, answer }: PullFacts): Promise<void> {
 }
 
 /** Gives those that this database refuses, and the dishes, tables and people that they name and that aren't here yet. */
-async function joinBills({
-  bills,
-  lists,
-  columns,
-}: PullFacts): Promise<Pick<CheckedTransactions, 'indukBelumAda'> & { refused: string[] }> {
+async function joinBills(
+  { bills, lists, columns }: PullFacts,
+  leftOut: LeftOutDishes,
+): Promise<Pick<CheckedTransactions, 'indukBelumAda'> & { refused: string[] }> {
   const ofBills = (rows: readonly PulledRow[] = [], column = 'id') =>
     rows.filter((row) => bills.joined.has(textOf(row[column])) || bills.arrived.has(textOf(row[column])));
   const order_items = ofBills(lists.order_items, 'order_id');
@@ -138,7 +140,10 @@ async function joinBills({
     },
     { ordersToSkip: new Set(), mastersPresent: new Map(), toBeDeleted: new Map(), held: new Map() },
   );
-  return { refused: await joinPulledBills(bills, Object.fromEntries(diterima), columns), indukBelumAda };
+  return {
+    refused: await joinPulledBills({ ...bills, leftOut }, Object.fromEntries(diterima), columns),
+    indukBelumAda,
+  };
 }
 
 /** The server sends changed rows only once. Returns those that stand here now. */

@@ -164,6 +164,19 @@ test('the portion that is left when another was refused stays made', () => {
   expect(rice).toMatchObject({ quantity: 1, status: 'ready', jumlah_dibuat: 1 });
 });
 
+test('a portion that was taken for one that stands elsewhere is refused with the rest of its line', () => {
+  const rest = dish(partOf('sisa'), { ...off, quantity: 1 });
+  const moving = dish(partOf('nota-2'), { ...moved, quantity: 1 });
+  const quantityAfter = (kin: PulledRow) =>
+    joinBill({
+      local: copy({}, dish(RICE, { quantity: 1 }), kin),
+      server: copy({}, dish(RICE, off), kin),
+      told: undefined,
+      released: new Set(),
+    }).lines[0]!.quantity;
+  expect([quantityAfter(moving), quantityAfter(rest)]).toEqual([2, 1]);
+});
+
 test('who refuses a dish refuses the portion, too, that another tablet had moved and was paid for', () => {
   const part = dish(partOf('nota-2'), { quantity: 1 });
   const rest = dish(partOf('sisa'), { quantity: 1 });

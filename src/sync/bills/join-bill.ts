@@ -102,28 +102,29 @@ const valueIn = (facts: BillFacts, fact: string) => facts[fact] ?? null;
 function joinLines({ local, server }: BillVersions, choose: Choice): PulledRow[] {
   const here = new Map(local.lines.map((line) => [line.id, line]));
   const known = new Set(server.lines.map(({ id }) => id));
-  const families = new Map<string, number>();
-  for (const { id } of [...server.lines, ...local.lines.filter((line) => !known.has(line.id))]) {
-    const family = familyOf(textOf(id));
-    families.set(family, (families.get(family) ?? 0) + 1);
-  }
+  const families = groupBy([...server.lines, ...local.lines], ({ id }) => familyOf(textOf(id)));
   return [
     ...server.lines.map((line) => {
       const own = here.get(line.id);
-      return own ? joinLine(own, line, families.get(familyOf(textOf(line.id)))! > 1, choose) : line;
+      const kin = families.get(familyOf(textOf(line.id)))!.filter(({ id }) => id !== line.id);
+      return own ? joinLine(own, line, kin, choose) : line;
     }),
     // What the server had and has no longer was removed there.
     ...local.lines.filter(({ id, synced_at }) => !known.has(id) && (!synced_at || server.lines.length === 0)),
   ];
 }
 
-function joinLine(mine: PulledRow, theirs: PulledRow, isDivided: boolean, choose: Choice): PulledRow {
+/** With the other rows of the same dish. */
+function joinLine(mine: PulledRow, theirs: PulledRow, kin: readonly PulledRow[], choose: Choice): PulledRow {
   const id = textOf(theirs.id);
   const line = { ...theirs };
   if (choose(`${id}.isi`) === 'local') for (const column of CONTENT) line[column] = mine[column];
-  const [refused, again] = [mine, theirs].filter((one) => isCalledOff(one) && !isMoved(one));
+  const isRefused = (one: PulledRow) => isCalledOff(one) && !isMoved(one);
+  const [refused, again] = [mine, theirs].filter(isRefused);
   const chosen = choose(`${id}.jumlah`) === 'local' ? mine : theirs;
-  const { quantity } = isDivided ? leftOf(mine, theirs, again ? undefined : refused) : chosen;
+  // Who refuses what others had moved from it refuses that, too; what was refused before has a row of its own.
+  const isWhole = refused && !again && !kin.some(isRefused);
+  const { quantity } = kin.length === 0 ? chosen : isWhole ? refused : fewerOf(mine, theirs);
   line.quantity = quantity;
   if (quantity !== theirs.quantity || line.unit_price !== theirs.unit_price) {
     line.subtotal = priceTimesQty(Number(line.unit_price), Number(quantity));
@@ -135,11 +136,9 @@ function joinLine(mine: PulledRow, theirs: PulledRow, isDivided: boolean, choose
   return line;
 }
 
-/** Portions only ever leave a line of which some have left; but who refuses what others had moved refuses those, too. */
-function leftOf(mine: PulledRow, theirs: PulledRow, refused?: PulledRow): PulledRow {
-  if (refused && [mine, theirs].some((one) => isCalledOff(one) && isMoved(one))) return refused;
-  return Number(mine.quantity) < Number(theirs.quantity) ? mine : theirs;
-}
+/** Portions only ever leave a line of which some have left. */
+const fewerOf = (mine: PulledRow, theirs: PulledRow) =>
+  Number(mine.quantity) < Number(theirs.quantity) ? mine : theirs;
 
 /** Gifts may come back, and what stood elsewhere; whatever else was called off or moved stays so. */
 function cancellationOf(mine: PulledRow, theirs: PulledRow, choose: Choice): PulledRow {

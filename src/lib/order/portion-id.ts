@@ -8,8 +8,8 @@ interface Line {
   quantity?: unknown;
 }
 
-/** Marks an id that tells how many portions were ordered. */
-const TELLING = '8';
+/** The version of ids that tell how many portions were ordered: nothing else makes such ones. */
+const TELLING = '6';
 /** Six digits hold the thousandths of 16,777 portions. */
 const MOST = 0xffffff;
 

@@ -35,11 +35,12 @@ export function withStatus(joined: BillCopy, versions: BillVersions, choose: Cho
   const ending = endingOf(versions, choose);
   if (!ending) return hasNewDishes(joined, versions) ? { ...joined, order: opened(joined.order) } : joined;
   const { order: gone, by } = ending;
-  const before = by.flatMap(({ lines }) => lines);
-  const live = liveIn(before);
   const seen = new Set(by.flatMap(seenFamilies));
+  const wasThere = ({ id }: PulledRow) => seen.has(familyOf(textOf(id)));
   // Whatever was moved is marked so.
-  const isNew = ({ id }: PulledRow) => isMoved(gone) || !seen.has(familyOf(textOf(id)));
+  const isNew = (line: PulledRow) => isMoved(gone) || !wasThere(line);
+  const before = by.flatMap(({ lines }) => lines.filter(wasThere));
+  const live = liveIn(before);
   const isDue = (line: PulledRow) => !isCalledOff(line) && isNew(line);
   // Presents alone are nobody's order.
   const isStray = (line: PulledRow) => Boolean(line.added_by_promo) && isDue(line);

@@ -164,6 +164,14 @@ test('the portion that is left when another was refused stays made', () => {
   expect(rice).toMatchObject({ quantity: 1, status: 'ready', jumlah_dibuat: 1 });
 });
 
+test('a new dish that has gone along to the next bill stays due there when its old one is called off without it', () => {
+  const merged = { status: 'cancelled', void_reason: MERGED, is_dirty: 1 };
+  const local = copy(merged, dish(TEA, moved), dish(ICE, moved));
+  const server = copy(gone, dish(TEA, { cancel_reason: gone.void_reason }), dish(ICE));
+  const { lines } = joinBill({ local, server, told: undefined, released: new Set() });
+  expect(lines.map(({ cancel_reason }) => cancel_reason)).toEqual([gone.void_reason, MERGED]);
+});
+
 test('a portion that was taken for one that stands elsewhere is refused with the rest of its line', () => {
   const rest = dish(partOf('sisa'), { ...off, quantity: 1 });
   const moving = dish(partOf('nota-2'), { ...moved, quantity: 1 });

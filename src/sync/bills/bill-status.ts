@@ -39,13 +39,12 @@ export function withStatus(joined: BillCopy, versions: BillVersions, choose: Cho
   const wasThere = ({ id }: PulledRow) => seen.has(familyOf(textOf(id)));
   // Whatever was moved is marked so.
   const isNew = (line: PulledRow) => isMoved(gone) || !wasThere(line);
-  const before = by.flatMap(({ lines }) => lines.filter(wasThere));
-  const live = liveIn(before);
+  const live = liveIn(by.flatMap(({ lines }) => lines.filter(wasThere)));
   const isDue = (line: PulledRow) => !isCalledOff(line) && isNew(line);
   // Presents alone are nobody's order.
   const isStray = (line: PulledRow) => Boolean(line.added_by_promo) && isDue(line);
   if (!joined.lines.some((line) => isDue(line) && !isStray(line))) {
-    return ended({ ...joined, lines: joined.lines.filter((line) => !isStray(line)) }, gone, before);
+    return ended({ ...joined, lines: joined.lines.filter((line) => !isStray(line)) }, gone, live);
   }
   return {
     ...joined,
@@ -88,8 +87,7 @@ function calledOffWith(order: PulledRow, line: PulledRow, live: ReadonlyMap<unkn
 }
 
 /** The bill stays called off, as this order says, with all that was due on it before. */
-function ended(bill: BillCopy, order: PulledRow, before: readonly PulledRow[]): BillCopy {
-  const live = liveIn(before);
+function ended(bill: BillCopy, order: PulledRow, live: ReadonlyMap<unknown, PulledRow>): BillCopy {
   // Of what somebody has moved meanwhile, the cancellation would know nothing.
   const lines = bill.lines.map((line) =>
     live.has(line.id) && isMoved(line) ? calledOffWith(order, line, live) : line,

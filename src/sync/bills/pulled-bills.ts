@@ -50,6 +50,7 @@ export async function findLeftOutDishes({
   orders = [],
   order_items = [],
 }: PulledTables): Promise<LeftOutDishes> {
+  if (order_items.length === 0) return {};
   const portions = await readPortions([...new Set(order_items.map(({ id }) => familyOf(textOf(id))))], query);
   const places = new Map(order_items.map(({ id, order_id }) => [id, order_id]));
   const elsewhere = portions.filter(

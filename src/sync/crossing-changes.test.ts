@@ -873,6 +873,37 @@ test('what another tablet changes of a guest while a long list comes slowly stay
   expect(state.records.find('customers', id)?.data).toMatchObject({ address: 'Jl. Melati', phone: '0812' });
 });
 
+test('a dish that came for a bill in the middle of a long list stays, though only the bill’s change gets through since', async () => {
+  const { sync: state } = server.business;
+  const { records } = state;
+  storeBill();
+  await sync();
+  const other = { outlet_id: counter.outlet.id, order_type: 'takeaway', status: 'open' };
+  for (const id of ['lain', 'lain-2']) {
+    records.store('orders', { ...other, id, local_order_number: id });
+  }
+  const dish = { name: 'Mie', quantity: 1, unit_price: 5000, subtotal: 5000 };
+  records.store('order_items', { id: 'mie', order_id: 'nota', ...dish });
+  records.change('orders', 'nota', {});
+  state.pageSize = 1;
+  let answers = 0;
+  await syncNow(true, (step) => {
+    if (step === 'connect') answers += 1;
+    if (answers === 1) records.change('orders', 'nota', { customer_name: 'Budi' });
+  });
+  void server.disturb('/api/v1/mobile/sync/pull', 'answer lost');
+  await syncNow(true);
+  const { items, potonganDimuat } = await resumeOrderToCart('nota');
+  items[0]!.quantity = 2;
+  const totals = calculateOrderTotals(items, counter.outlet);
+  await updateOpenOrder('nota', items, totals, null, { userId: counter.owner, potonganDimuat });
+  void server.disturb('/api/v1/mobile/sync/pull', { status: 502 });
+  await syncNow(true);
+  await sync(2);
+  const dishes = [{ name: 'Mie' }, { name: 'Teh' }, { name: 'Teh' }];
+  expect(await query('SELECT name FROM order_items ORDER BY name')).toEqual(dishes);
+});
+
 test('a deposit that was paid back stays so, and who has served its dishes since hears what is missing', async () => {
   const { records } = server.business.sync;
   const { owner: userId } = counter;

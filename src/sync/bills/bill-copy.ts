@@ -144,3 +144,9 @@ function discountKey(discounts: readonly PulledRow[]): string | null {
   );
   return keys.toSorted().join();
 }
+
+/** What this fact says was given by hand. */
+export function amountsIn(discounts: Fact | undefined): unknown[] {
+  const keys = JSON.parse(`[${discounts ?? ''}]`) as Fact[][];
+  return keys.flatMap(([promotion, voucher, , , amount]) => (promotion || voucher ? [] : [amount]));
+}

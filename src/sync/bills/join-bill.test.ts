@@ -224,6 +224,9 @@ test('a copy that was sent before its tablet could know of a change undoes nothi
     joinBill({ local, server: copy({ updated_at }, dish(RICE)), told, released: new Set() }).order.table_id;
   expect(tableAfter('2026-03-07T05:00:02.000Z')).toBe('T2');
   expect(tableAfter(LATE)).toBe('T1');
+  // Moved on since, which is still to be sent.
+  local.order = { ...local.order, table_id: 'T3', is_dirty: 1 };
+  expect(tableAfter('2026-03-07T05:00:02.000Z')).toBe('T3');
 });
 
 test('where two guests each pay one of two portions at the same moment, nothing is left and nobody paid twice', () => {
@@ -338,4 +341,21 @@ test('of two portions that leave an unpaid bill, only the one that was refused c
   settlePortions(changes, facts, {});
   const reasons = changes.get('nota-2')!.now.lines.map(({ cancel_reason }) => cancel_reason);
   expect(new Set(reasons)).toEqual(new Set([off.cancel_reason, ALASAN_SUDAH_PINDAH]));
+});
+
+test('of a dish that was made once, the portion that is paid is made, though the kitchen’s mark had gone with the refused one', () => {
+  const ready = { quantity: 1, status: 'ready', jumlah_dibuat: 1 };
+  const refused = dish(newPortionId(dish(RICE), []), { ...off, quantity: 1 });
+  const before = copy({}, dish(RICE, ready), refused);
+  const divided = dish(RICE, { ...moved, jumlah_dibuat: 1 });
+  const now = copy({ status: 'paid' }, divided, dish(partOf('sisa'), { quantity: 1 }));
+  const other = copy({ id: 'nota-2' }, dish(partOf('nota-2'), ready));
+  const changes = new Map<string, BillChange>([
+    ['nota', { before, server: now, now }],
+    ['nota-2', { before: other, server: other, now: other }],
+  ]);
+  const facts = { local: new Map(), told: new Map(), portions: [] } as unknown as BillsHere;
+  settlePortions(changes, facts, {});
+  const [paid, left] = ['nota', 'nota-2'].map((id) => changes.get(id)!.now.lines.at(-1)!);
+  expect([paid!.status, left!.cancel_reason]).toEqual(['ready', off.cancel_reason]);
 });

@@ -4,10 +4,10 @@ import { priceTimesQty, subtractQty } from '@/lib/money/quantity';
 import { textOf } from '@/lib/parse-object';
 import { nowIso } from '@/lib/time';
 import type { PulledRow } from '@/sync/pull/statement';
-import { CONTENT, ENTRIES, factsOf, isCalledOff, type BillCopy, type BillFacts } from './bill-copy';
+import { CONTENT, ENTRIES, factsOf, isCalledOff, isUnpaid, type BillCopy, type BillFacts } from './bill-copy';
 import { withStatus } from './bill-status';
 import { isMoved, isTwin, reasonOf } from './line-reasons';
-import { reachedPortions } from './portions';
+import { progressColumns, reachedPortions } from './portions';
 import { isByHand, wholeDiscounts } from './whole-discounts';
 import { MOST_REPEATS, type ToldBill } from './told-bills';
 
@@ -85,18 +85,21 @@ function choiceBetween({ local, server, told }: BillVersions): Choice {
     if (mine === theirs) return 'server';
     if (!told) return local.order.is_dirty === 1 ? 'local' : 'server';
     const before = valueIn(told.isi, fact);
-    if (mine === before) {
-      const own = told.ubahan[fact];
-      const run = fact === 'diskon' && isKept ? 0 : RUN_MS;
-      const answers = own?.sebelum.filter((value) => value === theirs).length ?? 0;
-      // Who is told the same again and again is the one who hasn't heard.
-      const isOlder = answers > 0 && answers < MOST_REPEATS && sinceTaken(own!.pada, server) < run;
-      return isOlder ? 'local' : 'server';
+    // Who joins a bill to another takes its discount along, and nobody's wish is undone by that.
+    if (fact === 'diskon' && hasLeft(local) !== hasLeft(server)) {
+      if (hasLeft(local)) return theirs === before ? 'local' : 'server';
+      if (mine !== before) return 'local';
     }
-    return theirs === before || isLater ? 'local' : 'server';
+    const own = told.ubahan[fact];
+    const run = fact === 'diskon' && isKept ? 0 : RUN_MS;
+    const answers = own?.sebelum.filter((value) => value === theirs).length ?? 0;
+    // Who is told the same again and again is the one who hasn't heard.
+    const isOlder = answers > 0 && answers < MOST_REPEATS && sinceTaken(own!.pada, server) < run;
+    return isOlder || theirs === before || (mine !== before && isLater) ? 'local' : 'server';
   };
 }
 
+const hasLeft = ({ order }: BillCopy) => !isUnpaid(order) && isMoved(order);
 const valueIn = (facts: BillFacts, fact: string) => facts[fact] ?? null;
 
 function joinLines({ local, server }: BillVersions, choose: Choice): PulledRow[] {
@@ -177,14 +180,6 @@ function progressOf(mine: PulledRow, theirs: PulledRow, quantity: unknown): Pull
 }
 
 const reached = ({ status }: PulledRow) => REACHED[textOf(status)] ?? 0;
-
-/** The server leaves out what it doesn't know. */
-const progressColumns = ({ status, ready_at, jumlah_dibuat, jumlah_diantar }: PulledRow) => ({
-  status: status ?? 'pending',
-  ready_at: ready_at ?? null,
-  jumlah_dibuat: jumlah_dibuat ?? 0,
-  jumlah_diantar: jumlah_diantar ?? 0,
-});
 
 /** A paid bill stays as it is, but for what the kitchen has made of it. */
 export function withProgressOf(server: BillCopy, { lines }: BillCopy): BillCopy {

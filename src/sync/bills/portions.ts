@@ -132,3 +132,11 @@ export function reachedPortions(line: PulledRow, column: string, status: string)
   const isWhole = line.status === 'served' || line.status === status;
   return isWhole ? Number(line.quantity) : Number(line[column] ?? 0);
 }
+
+/** The server leaves out what it doesn't know. */
+export const progressColumns = ({ status, ready_at, jumlah_dibuat, jumlah_diantar }: PulledRow) => ({
+  status: status ?? 'pending',
+  ready_at: ready_at ?? null,
+  jumlah_dibuat: jumlah_dibuat ?? 0,
+  jumlah_diantar: jumlah_diantar ?? 0,
+});

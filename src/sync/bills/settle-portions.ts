@@ -9,7 +9,15 @@ import type { BillTrouble } from './bill-notices';
 import { ALASAN_SUDAH_PINDAH, isMoved, isTwin } from './line-reasons';
 import { opened } from './bill-status';
 import { reasonsOf, type LeftOutDishes } from './left-out-dishes';
-import { allotPortions, countPortions, milliOf, progressElsewhere, stateOf, type Portion } from './portions';
+import {
+  allotPortions,
+  countPortions,
+  milliOf,
+  progressColumns,
+  progressElsewhere,
+  stateOf,
+  type Portion,
+} from './portions';
 import { type BillsHere, type BillChange, changeLine, unchanged } from './bill-change';
 import { MOST_REPEATS } from './told-bills';
 
@@ -42,12 +50,12 @@ export function settlePortions(
       ordered,
       countPortions([...calledOff, ...paidAgain]),
     );
-    const [reason] = Object.values(reasonsOf(calledOff));
+    const refusal = refusalOf(calledOff);
     let off = countPortions(calledOff);
     for (const portion of rows) {
       const quantity = kept.get(textOf(portion.line.id));
       if (quantity === undefined) continue;
-      keep(portion, quantity, changes, facts, quantity === 0 && off > 0 ? reason : undefined);
+      keep(portion, quantity, changes, facts, quantity === 0 && off > 0 ? refusal : undefined);
       if (quantity === 0) off -= milliOf(portion);
     }
     const settled = rows.map((row) => asItIsNow(row, changes));
@@ -112,6 +120,13 @@ function calledOffBeforePaid(changes: ReadonlyMap<string, BillChange>, family: s
   });
 }
 
+/** Of two portions of which one was made, the other may have been called off. */
+function refusalOf([refused]: readonly Portion[]): PulledRow | undefined {
+  if (!refused) return undefined;
+  const [cancel_reason] = Object.values(reasonsOf([refused]));
+  return { ...progressColumns(refused.line), cancel_reason };
+}
+
 /**
  * What had joined a bill that was paid elsewhere without it is due again on the bill that it came from: rent can't even
  * be entered by hand. Gives whether there is one.
@@ -161,14 +176,17 @@ function keep(
   allotted: number,
   changes: Map<string, BillChange>,
   { local, told }: BillsHere,
-  reason = ALASAN_SUDAH_PINDAH,
+  ending: PulledRow = { cancel_reason: ALASAN_SUDAH_PINDAH },
 ): void {
   const { line, order } = portion;
   const said = told.get(textOf(order.id))?.ubahan[`${textOf(line.id)}.batal`]?.sebelum.length ?? 0;
   // Whoever remembers more of the dish is believed in the end.
   const quantity = allotted === 0 && said >= MOST_REPEATS ? Number(line.quantity) : allotted;
   const isKept = quantity > 0;
-  if (isKept ? !isTwin(line) && Number(line.quantity) === quantity : line.cancel_reason === reason) return;
+  if (
+    isKept ? !isTwin(line) && Number(line.quantity) === quantity : line.cancel_reason === ending.cancel_reason
+  )
+    return;
   const changed = isKept
     ? {
         quantity,
@@ -176,6 +194,6 @@ function keep(
         cancelled: 0,
         cancel_reason: null,
       }
-    : { cancelled: 1, cancel_reason: reason, discount_amount: 0 };
+    : { ...ending, cancelled: 1, discount_amount: 0 };
   changeLine(portion, changed, changes, local);
 }

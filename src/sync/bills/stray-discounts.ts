@@ -1,10 +1,11 @@
 import type { PulledRow } from '@/sync/pull/statement';
-import { familyOf, relatedId } from '@/lib/derived-id';
+import { familyOf, isFirstOfFamily, relatedId } from '@/lib/derived-id';
 import { textOf } from '@/lib/parse-object';
-import { factsOf, isCalledOff, isSettled, isUnpaid } from './bill-copy';
+import { amountsIn, factsOf, isCalledOff, isSettled, isUnpaid } from './bill-copy';
 import type { BillTrouble } from './bill-notices';
 import { isMoved, isTwinBill } from './line-reasons';
 import { isByHand } from './whole-discounts';
+import type { ToldBill } from './told-bills';
 import { type BillsHere, type BillChange, unchanged } from './bill-change';
 
 /**
@@ -13,13 +14,15 @@ import { type BillsHere, type BillChange, unchanged } from './bill-change';
  */
 export function moveStrayDiscounts(
   changes: Map<string, BillChange>,
-  { local, portions, discounted }: BillsHere,
+  { local, portions, discounted, told }: BillsHere,
 ): BillTrouble[] {
   const troubles: BillTrouble[] = [];
   for (const [id, change] of changes) {
     const { order, lines, discounts } = change.now;
     const stray = discounts.filter(isWhole);
-    if (isUnpaid(order) || !isMoved(order) || stray.length === 0) continue;
+    if (isUnpaid(order) || !isMoved(order)) continue;
+    const replaced = replacedAmounts(change, told.get(id));
+    if (stray.length + replaced.length === 0) continue;
     // Where all its dishes were found on the next bill, only they tell which one that is.
     const reasons = isTwinBill(order)
       ? lines.map(({ cancel_reason }) => textOf(cancel_reason))
@@ -37,7 +40,7 @@ export function moveStrayDiscounts(
       const paid = portions.find((portion) => isSettled(portion.order) && isTarget(portion.order));
       const amount = worthOf(stray);
       const wasMoved = (discounted.get(paid?.order.id) ?? 0) >= amount;
-      if (paid && !wasMoved) troubles.push({ kind: 'discount', order: paid.order, amount });
+      if (paid && amount > 0 && !wasMoved) troubles.push({ kind: 'discount', order: paid.order, amount });
       continue;
     }
     const targetId = textOf(target.now.order.id);
@@ -49,13 +52,23 @@ export function moveStrayDiscounts(
       value: row.amount,
       synced_at: null,
     }));
-    const known = target.now.discounts;
+    const known = target.now.discounts.filter((row) => !hasCome(row) || !replaced.includes(row.amount));
     const families = new Set(known.map((row) => familyOf(textOf(row.id))));
     const added = moved.filter(({ id }) => !families.has(familyOf(id)));
     changes.set(targetId, { ...target, now: { ...target.now, discounts: [...known, ...added] } });
   }
   return troubles;
 }
+
+/** What was given by hand before the bill was joined, and was taken off by somebody who hadn't heard of that. */
+function replacedAmounts({ before, server }: BillChange, told: ToldBill | undefined): unknown[] {
+  const stayed = [before, server].find((bill) => bill && isUnpaid(bill.order));
+  const isGiven = (amount: unknown) => stayed?.discounts.some((row) => isWhole(row) && row.amount === amount);
+  return stayed ? amountsIn(told?.isi.diskon).filter((amount) => !isGiven(amount)) : [];
+}
+
+/** By hand, from another bill. */
+const hasCome = (row: PulledRow) => isWhole(row) && isByHand(row) && !isFirstOfFamily(textOf(row.id));
 
 /** What has gone along with the dishes to another bill isn't given on the first one as well, nor after its payment. */
 export function dropDoubledDiscounts(changes: Map<string, BillChange>, { local }: BillsHere): void {

@@ -124,6 +124,21 @@ test('a discount follows the bill into the next, not the dishes that were taken 
   ]);
 });
 
+test.each([
+  ['a voucher in its place', [given(OTHER, VOUCHER)], [700]],
+  ['nothing', [], []],
+])('a discount that had gone to the next bill gives way there to %s', (_, instead, amounts) => {
+  const order = (id: string, changes = {}) => ({ id, local_order_number: `K1-${id}`, ...changes });
+  const local = copy([], moved, order('1', { status: 'cancelled', void_reason: 'Digabung ke nota K1-2' }));
+  const server = copy(instead, {}, order('1'));
+  const told = new Map([['1', { isi: factsOf(copy([given(GIVEN)])), ubahan: {} }]]);
+  const now = joinBill({ local, server, told: told.get('1'), released: new Set() });
+  const changes = changesOf(copy([given(relatedId(GIVEN, '2'))], {}, order('2')));
+  changes.set('1', { before: local, server, now });
+  moveStrayDiscounts(changes, { ...NOTHING_ELSE, told });
+  expect(changes.get('2')!.now.discounts.map(({ amount }) => amount)).toEqual(amounts);
+});
+
 test('a discount that somebody has taken along to the next bill while the first was being paid isn’t missed', () => {
   const before = copy([given(GIVEN)]);
   const now = copy([], {}, { status: 'paid' });

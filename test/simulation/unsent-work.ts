@@ -4,6 +4,7 @@ import { textOf } from '@/lib/parse-object';
 import type { Tablet } from './tablet';
 
 interface Stock {
+  material: string;
   quantity: number;
   /** Goods that were counted, bought or given away here, and of which the server hasn't heard. */
   unsent: ReadonlySet<string>;
@@ -41,35 +42,41 @@ export class UnsentWork {
     }
     // What was in quarantine has left the stock long ago.
     if (tablet.timesEmptied() > 0) return;
-    for (const [material, { quantity, unsent }] of readStocks(database)) {
-      const left = this.#stocks.get(material);
+    for (const [place, { material, quantity, unsent }] of readStocks(database)) {
+      const left = this.#stocks.get(place);
       if (!left || ![...unsent].some((move) => left.unsent.has(move))) continue;
-      const moved = this.#movedSince(database, material);
+      const moved = this.#movedSince(database, place);
       if (Math.abs(left.quantity + moved - quantity) < 0.001) continue;
       this.faults.push(`of ${left.quantity} ${material} and ${moved} more, ${quantity} were found`);
     }
   }
 
   /** What was sold a moment ago may leave the stock only now, and others have moved goods, too. */
-  #movedSince(database: Database, material: string): number {
-    const moved = `SELECT SUM(quantity) FROM stock_mutations WHERE rowid > ? AND material_id = ?
-      AND outlet_id = (SELECT value FROM app_settings WHERE key = 'outlet_id')`;
-    return Number(database.selectValue(moved, [this.#lastMove, material]));
+  #movedSince(database: Database, place: string): number {
+    const moved = `SELECT SUM(gerak.quantity) FROM stock_mutations AS gerak
+      JOIN outlet_stocks AS stok ON stok.material_id = gerak.material_id AND stok.outlet_id = gerak.outlet_id
+      WHERE gerak.rowid > ? AND stok.id = ?`;
+    return Number(database.selectValue(moved, [this.#lastMove, place]));
   }
 }
 
+/** One for each outlet that has the material. */
 function readStocks(database: Database): Map<string, Stock> {
   const stocks = database.selectObjects(
-    `SELECT stok.material_id, stok.quantity, GROUP_CONCAT(gerak.id) AS unsent FROM stock_mutations AS gerak
+    `SELECT stok.id, stok.material_id, stok.quantity, GROUP_CONCAT(gerak.id) AS unsent FROM stock_mutations AS gerak
      JOIN outlet_stocks AS stok ON stok.material_id = gerak.material_id AND stok.outlet_id = gerak.outlet_id
      WHERE gerak.is_dirty = 1 AND gerak.type NOT LIKE 'order_%' AND COALESCE(reference_type, '') <> 'production'
        AND gerak.id NOT IN (SELECT baris_id FROM tolakan_baris)
      GROUP BY stok.id`,
   );
   return new Map(
-    stocks.map(({ material_id, quantity, unsent }) => [
-      textOf(material_id),
-      { quantity: Number(quantity), unsent: new Set(textOf(unsent).split(',')) },
+    stocks.map(({ id, material_id, quantity, unsent }) => [
+      textOf(id),
+      {
+        material: textOf(material_id),
+        quantity: Number(quantity),
+        unsent: new Set(textOf(unsent).split(',')),
+      },
     ]),
   );
 }

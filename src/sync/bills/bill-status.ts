@@ -82,16 +82,17 @@ const liveIn = (lines: readonly PulledRow[]) =>
 
 /** With as much of the dish as was on the bill then, though somebody had moved a part of it already. */
 function calledOffWith(order: PulledRow, line: PulledRow, live: ReadonlyMap<unknown, PulledRow>): PulledRow {
-  const { quantity, subtotal } = (isMoved(line) && live.get(line.id)) || line;
-  return { ...line, quantity, subtotal, cancelled: 1, cancel_reason: order.void_reason, discount_amount: 0 };
+  const amount = amountOf((isMoved(line) && live.get(line.id)) || line);
+  return { ...line, ...amount, cancelled: 1, cancel_reason: order.void_reason, discount_amount: 0 };
 }
 
 /** The bill stays called off, as this order says, with all that was due on it before. */
 function ended(bill: BillCopy, order: PulledRow, live: ReadonlyMap<unknown, PulledRow>): BillCopy {
   // Of what somebody has moved meanwhile, the cancellation would know nothing.
-  const lines = bill.lines.map((line) =>
-    live.has(line.id) && isMoved(line) ? calledOffWith(order, line, live) : line,
-  );
+  const lines = bill.lines.map((line) => {
+    if (live.has(line.id) && isMoved(line)) return calledOffWith(order, line, live);
+    return hasShrunk(line, bill, live) ? { ...line, ...amountOf(live.get(line.id)!) } : line;
+  });
   // Nobody is to take the rest of a dish, or what only one of two had seen, for a new order.
   const isMarked = lines.some(wasSeen);
   const mark = { cancel_reason: order.void_reason };
@@ -103,6 +104,15 @@ function ended(bill: BillCopy, order: PulledRow, live: ReadonlyMap<unknown, Pull
     ),
   };
 }
+
+/** Another tablet knew already that a portion stands elsewhere. What was refused before has a row of its own. */
+function hasShrunk(line: PulledRow, { lines }: BillCopy, live: ReadonlyMap<unknown, PulledRow>): boolean {
+  const isKin = ({ id }: PulledRow) => id !== line.id && familyOf(textOf(id)) === familyOf(textOf(line.id));
+  const before = Number(live.get(line.id)?.quantity ?? 0);
+  return !line.satuan && !isCalledOff(line) && before > Number(line.quantity) && !lines.some(isKin);
+}
+
+const amountOf = ({ quantity, subtotal }: PulledRow) => ({ quantity, subtotal });
 
 /** The bill had to be opened again here, for dishes that nobody had seen who called it off. */
 function hasNewDishes({ lines }: BillCopy, { server }: BillVersions): boolean {

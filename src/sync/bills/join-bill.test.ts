@@ -185,6 +185,15 @@ test('a portion that was taken for one that stands elsewhere is refused with the
   expect([quantityAfter(moving), quantityAfter(rest)]).toEqual([2, 1]);
 });
 
+test.each([
+  ['refuses a dish refuses both portions', copy({ is_dirty: 1 }, dish(RICE, off))],
+  ['calls a bill off calls off both portions of a dish', copy({ ...gone, is_dirty: 1 }, dish(RICE))],
+])('who %s, though another tablet knows already that one stands elsewhere', (_, local) => {
+  const server = copy({}, dish(RICE, { quantity: 1 }));
+  const told = { isi: factsOf(copy({}, dish(RICE))), ubahan: {} };
+  expect(joinBill({ local, server, told, released: new Set() }).lines).toMatchObject([{ quantity: 2 }]);
+});
+
 test('who refuses a dish refuses the portion, too, that another tablet had moved and was paid for', () => {
   const part = dish(partOf('nota-2'), { quantity: 1 });
   const rest = dish(partOf('sisa'), { quantity: 1 });

@@ -127,7 +127,9 @@ function joinLine(mine: PulledRow, theirs: PulledRow, kin: readonly PulledRow[],
   const chosen = choose(`${id}.jumlah`) === 'local' ? mine : theirs;
   // Who refuses what others had moved from it refuses that, too; what was refused before has a row of its own.
   const isWhole = refused && !again && !kin.some(isRefused);
-  const { quantity } = kin.length === 0 ? chosen : isWhole ? refused : fewerOf(mine, theirs);
+  // By weight, a dish may be weighed anew.
+  const isAsChosen = kin.length === 0 && (!isWhole || Boolean(theirs.satuan));
+  const { quantity } = isAsChosen ? chosen : isWhole ? refused : fewerOf(mine, theirs);
   line.quantity = quantity;
   if (quantity !== theirs.quantity || line.unit_price !== theirs.unit_price) {
     line.subtotal = priceTimesQty(Number(line.unit_price), Number(quantity));

@@ -1,9 +1,10 @@
 import type { PulledRow } from '@/sync/pull/statement';
 import { familyOf, isFirstOfFamily, relatedId } from '@/lib/derived-id';
 import { textOf } from '@/lib/parse-object';
-import { amountsIn, factsOf, isCalledOff, isSettled, isUnpaid } from './bill-copy';
+import { amountsIn, factsOf, isCalledOff, isSettled, isUnpaid, type BillCopy } from './bill-copy';
 import type { BillTrouble } from './bill-notices';
-import { isMoved, isTwinBill } from './line-reasons';
+import { ALASAN_SUDAH_PINDAH, isMoved, isTwinBill } from './line-reasons';
+import type { Portion } from './portions';
 import { isByHand } from './whole-discounts';
 import type { ToldBill } from './told-bills';
 import { type BillsHere, type BillChange, unchanged } from './bill-change';
@@ -18,17 +19,12 @@ export function moveStrayDiscounts(
 ): BillTrouble[] {
   const troubles: BillTrouble[] = [];
   for (const [id, change] of changes) {
-    const { order, lines, discounts } = change.now;
+    const { order, discounts } = change.now;
     const stray = discounts.filter(isWhole);
     if (isUnpaid(order) || !isMoved(order)) continue;
     const replaced = replacedAmounts(change, told.get(id));
     if (stray.length + replaced.length === 0) continue;
-    // Where all its dishes were found on the next bill, only they tell which one that is.
-    const reasons = isTwinBill(order)
-      ? lines.map(({ cancel_reason }) => textOf(cancel_reason))
-      : [textOf(order.void_reason)];
-    const isTarget = ({ local_order_number: number }: PulledRow) =>
-      reasons.some((reason) => reason.endsWith(` ${textOf(number)}`));
+    const isTarget = isNextBill(change.now, portions);
     const target = [...changes.values(), ...[...local.values()].map((bill) => unchanged(bill)!)].find(
       ({ now }) => isUnpaid(now.order) && isTarget(now.order),
     );
@@ -58,6 +54,24 @@ export function moveStrayDiscounts(
     changes.set(targetId, { ...target, now: { ...target.now, discounts: [...known, ...added] } });
   }
   return troubles;
+}
+
+/** Where all dishes of a bill were found on the next one, only they tell which that is, or where they stand now. */
+function isNextBill({ order, lines }: BillCopy, portions: readonly Portion[]): (other: PulledRow) => boolean {
+  const reasons = isTwinBill(order)
+    ? lines.map(({ cancel_reason }) => textOf(cancel_reason))
+    : [textOf(order.void_reason)];
+  const isNamed = reasons.some((reason) => reason !== ALASAN_SUDAH_PINDAH);
+  const holders = new Set(isNamed ? [] : whereStand(lines, portions));
+  return ({ id, local_order_number: number }) =>
+    isNamed ? reasons.some((reason) => reason.endsWith(` ${textOf(number)}`)) : holders.has(id);
+}
+
+function whereStand(lines: readonly PulledRow[], portions: readonly Portion[]): unknown[] {
+  const families = new Set(lines.map(({ id }) => familyOf(textOf(id))));
+  return portions
+    .filter(({ line }) => !isCalledOff(line) && families.has(familyOf(textOf(line.id))))
+    .map(({ order }) => order.id);
 }
 
 /** What was given by hand before the bill was joined, and was taken off by somebody who hadn't heard of that. */
@@ -132,7 +146,6 @@ export function lostDiscounts(
     if (!isSettled(now.order)) return [];
     const known = told.get(id);
     const isOwn = factsOf(before).diskon !== (known?.isi.diskon ?? null) || Boolean(known?.ubahan.diskon);
-    // Whoever takes the money makes one of several.
     const [mine, theirs] = [before, now].map(({ discounts }) => worthOf(discounts.filter(isWhole)));
     const [discount] = before.discounts.filter(isWhole);
     const onDishes = now.lines.reduce(
@@ -141,8 +154,10 @@ export function lostDiscounts(
     );
     const wasGiven = Number(now.order.discount_amount ?? 0) - onDishes;
     const isKnown = now.discounts.some((row) => isWhole(row) && isSameDiscount(row, discount));
+    // Who takes money asks the server first, and makes one of what was given on several tablets.
+    const wasTold = factsOf(before).diskon === (known?.isi.diskon ?? null);
     const isPaidWithout =
-      (isKnown ? mine! > theirs! : mine !== theirs) || wasGiven < Number(discount?.amount);
+      (isKnown || wasTold ? mine! > theirs! : mine !== theirs) || wasGiven < Number(discount?.amount);
     // Beside what was given by hand, nobody gets a voucher or a promotion.
     const isOutdone = (one: PulledRow) =>
       !isByHand(one) && now.discounts.some((row) => isWhole(row) && isByHand(row));

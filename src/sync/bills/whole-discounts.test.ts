@@ -5,6 +5,7 @@ import type { PulledRow } from '@/sync/pull/statement';
 import type { BillsHere } from './bill-change';
 import { factsOf, type BillCopy } from './bill-copy';
 import { joinBill } from './join-bill';
+import { ALASAN_SUDAH_PINDAH } from './line-reasons';
 import { afterSending } from './told-bills';
 import { dropDoubledDiscounts, lostDiscounts, moveStrayDiscounts } from './stray-discounts';
 
@@ -60,6 +61,20 @@ test.each<[string, here: BillCopy, there: BillCopy, before: PulledRow[], amounts
     [700],
   ],
   [
+    'that is saved anew here, as the server has it, stays',
+    copy([given(relatedId(GIVEN, 'simpan'), unsent)], {}, { is_dirty: 1 }),
+    copy([given(GIVEN)]),
+    [given(GIVEN)],
+    [1000],
+  ],
+  [
+    'that somebody has put together with another isn’t given once more',
+    copy([given(relatedId(GIVEN, 'simpan'), unsent)], {}, { is_dirty: 1 }),
+    copy([given(OTHER, { value: 2000, amount: 2000 })]),
+    [given(GIVEN)],
+    [2000],
+  ],
+  [
     'that has gone from here doesn’t come back with an old copy',
     copy([], moved, { is_dirty: 1 }),
     copy([given(relatedId(GIVEN, 'simpan'))]),
@@ -68,7 +83,7 @@ test.each<[string, here: BillCopy, there: BillCopy, before: PulledRow[], amounts
   ],
 ])('a discount %s', (_, local, server, before, amounts) => {
   const told = { isi: factsOf(copy(before)), ubahan: {} };
-  const { discounts } = joinBill({ local, server, told, released: new Set() });
+  const { discounts } = joinBill({ local, server, told, released: new Set([GIVEN]) });
   expect(discounts.map(({ amount }) => amount)).toEqual(amounts);
 });
 
@@ -124,6 +139,21 @@ test('a discount follows the bill into the next, not the dishes that were taken 
   ]);
 });
 
+test('a discount follows the dishes to where they stand, though nothing names that bill', () => {
+  const order = (id: string, changes = {}) => ({ id, local_order_number: `K1-${id}`, ...changes });
+  const twin = { cancelled: 1, cancel_reason: ALASAN_SUDAH_PINDAH };
+  const gone = { status: 'cancelled', void_reason: ALASAN_SUDAH_PINDAH };
+  const next = copy([], {}, order('2'));
+  const changes = changesOf(
+    copy([given(GIVEN, VOUCHER)], twin, order('1', gone)),
+    copy([], {}, order('3')),
+    next,
+  );
+  const portions = [{ line: next.lines[0]!, order: next.order }];
+  moveStrayDiscounts(changes, { ...NOTHING_ELSE, portions });
+  expect(changes.get('2')!.now.discounts).toMatchObject([{ amount: 700 }]);
+});
+
 test.each([
   ['a voucher in its place', [given(OTHER, VOUCHER)], [700]],
   ['nothing', [], []],
@@ -154,12 +184,16 @@ test('a discount that somebody has taken along to the next bill while the first 
 test.each([
   ['both', [given(GIVEN), given(OTHER)]],
   ['one', [given(GIVEN)]],
+  ['the other', [given(OTHER)]],
 ])('two discounts that were paid as one aren’t missed where %s of them had been heard of', (_, known) => {
   const before = copy(known);
+  const told = new Map([
+    ['nota', { isi: factsOf(before), ubahan: { diskon: { sebelum: [null], pada: SENT } } }],
+  ]);
   const both = given(relatedId(GIVEN, 'simpan'), { value: 2000, amount: 2000 });
   const now = copy([both], {}, { status: 'paid', discount_amount: 2000 });
   const changes = new Map([['nota', { before, server: now, now }]]);
-  expect(lostDiscounts(changes, NOTHING_ELSE)).toEqual([]);
+  expect(lostDiscounts(changes, { ...NOTHING_ELSE, told })).toEqual([]);
 });
 
 test.each([

@@ -1,7 +1,7 @@
 import { familyOf } from '@/lib/derived-id';
 import { textOf } from '@/lib/parse-object';
 import type { PulledRow } from '@/sync/pull/statement';
-import { factsOf, type BillCopy } from './bill-copy';
+import { amountsIn, factsOf, type BillCopy } from './bill-copy';
 import type { BillVersions, Choice } from './join-bill';
 
 export const isByHand = ({ promotion_id, voucher_id }: PulledRow) => !promotion_id && !voucher_id;
@@ -17,7 +17,12 @@ export function wholeDiscounts({ local, server, told, released }: BillVersions, 
   const isOld =
     isOwnNews && [told?.isi.diskon, ...(told?.ubahan.diskon?.sebelum ?? [])].includes(factsOf(server).diskon);
   const there = isOld ? [] : whole(server).filter((row) => isByHand(row) && !released.has(textOf(row.id)));
-  const here = whole(local).filter((row) => isByHand(row) && (isOwnNews || !row.synced_at));
+  // Saved anew, it looks unsent. Where the server had it and has it no longer, somebody has put it together with another.
+  const had = amountsIn(told?.isi.diskon);
+  const families = new Set(whole(server).map(({ id }) => familyOf(textOf(id))));
+  const isNew = ({ id, amount, synced_at }: PulledRow) =>
+    !synced_at && (families.has(familyOf(textOf(id))) || !had.includes(amount));
+  const here = whole(local).filter((row) => isByHand(row) && (isOwnNews || isNew(row)));
   // Whoever saves a bill writes its discount anew: of one family, one is enough.
   const later = isOwnNews ? [...there, ...here] : [...here, ...there];
   const byHand = [...new Map(later.map((row) => [familyOf(textOf(row.id)), row])).values()];

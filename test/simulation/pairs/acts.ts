@@ -184,9 +184,10 @@ async function move({ tablet: { app }, counter, bills, book, gameId }: Hand): Pr
     "SELECT id FROM dining_tables WHERE status = 'available' ORDER BY id",
   );
   await app.holdOrder(bills.budi);
+  const before = await app.query('SELECT table_id FROM orders WHERE id = ?', [bills.budi]);
   await app.moveOpenOrder(bills.budi, table!.id, counter.owner);
-  // Players are served where they play.
-  if (!gameId) book.tableId = table!.id;
+  // Somebody may have led them there already. Players are served where they play.
+  if (!gameId && before[0]!.table_id !== table!.id) book.tableId = table!.id;
 }
 
 async function refuse(hand: Hand, portions: number | undefined): Promise<void> {

@@ -343,7 +343,8 @@ function overRefunded({ sync }: Business, counters: readonly Counters[]): string
 function guestPaymentFaults({ sync, guestPayments }: Business, counters: readonly Counters[]): string[] {
   const turnedDown = turnedDownRows(sync);
   const isDisputed = (id: string) =>
-    turnedDown.has(id) || counters.some(({ tablet }) => isListed(tablet.database, id));
+    turnedDown.has(id) ||
+    counters.some(({ tablet: { database } }) => isListed(database, id) || isInQuarantine(database, id));
   return guestPayments.flatMap(({ id, nominal, hasil, order_id }) => {
     const paid = sync.records
       .rows('orders')

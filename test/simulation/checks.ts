@@ -96,7 +96,8 @@ function undoneWork({ sync }: Business, counters: readonly Counters[], touched: 
       const left = known(texts);
       // The server moves dishes that come after the payment to a bill of their own.
       const lines = sync.records.under('order_items', id).map(({ data }) => textOf(data.id));
-      if (touched.isShared([id, ...lines]) || isListed(tablet.database, id)) return [];
+      const before = left.flatMap((text) => /^[0-9a-f]{8}(?=:)/.exec(text) ?? []);
+      if (touched.isShared([id, ...lines, ...before]) || isListed(tablet.database, id)) return [];
       // The bill that its dishes came from was paid with them elsewhere.
       if (isTwinBill(sync.records.find('orders', id)?.data ?? {})) return [];
       const there = known(storedBill(sync.records, id));

@@ -42,8 +42,8 @@ export function wrongStock(
     const since = others.filter((move) => after(move) > 0);
     const stock = records
       .rows('outlet_stocks')
-      .find(({ outlet_id, material_id }) => placeOf(outlet_id, material_id) === place)!;
-    const there = Number(derived(records, 'outlet_stocks', stock).quantity);
+      .find(({ outlet_id, material_id }) => placeOf(outlet_id, material_id) === place);
+    const there = stock ? Number(derived(records, 'outlet_stocks', stock).quantity) : 0;
     const due = since.reduce((sum, { quantity }) => sum + Number(quantity), last.quantity);
     return Math.abs(there - due) < 0.001
       ? []

@@ -122,32 +122,6 @@ test('goods that were bought while nobody could tell the other of it are counted
   expect(await stock()).toBe(1700);
 });
 
-test('goods that were taken back for an earlier count, and come only after the next one, change nothing', async () => {
-  const { outlet, owner: userId } = counter;
-  const { records } = server.business.sync;
-  const at = (minutes: number) => new Date(Date.now() + minutes * MINUTE_MS).toISOString();
-  const place = { material_id: 'kopi', outlet_id: outlet.id };
-  const takenBack = {
-    type: 'opname',
-    reference_type: 'gerak_susulan',
-    reference_id: 'beli',
-    quantity: -1000,
-  };
-  const id = derivedId('beli', 'terhitung');
-  records.store('stock_mutations', { ...place, ...takenBack, id, created_at: at(-60) });
-  records.store('outlet_stocks', { ...place, id: 'stok', quantity: 1500 });
-  await syncNow(true);
-  const items = [{ materialId: 'kopi', qtySistem: 500, qtyFisik: 700 }];
-  await postStockOpname({ sesiId: 'hitungan', userId, items });
-  await syncNow(true);
-  const bought = { type: 'purchase', quantity: 1000, created_at: at(-90) };
-  records.store('stock_mutations', { ...place, ...bought, id: 'beli' });
-  for (let time = 0; time < 3; time += 1) {
-    await syncNow(true);
-    expect(await query('SELECT quantity FROM outlet_stocks')).toEqual([{ quantity: 700 }]);
-  }
-});
-
 test('stock that is only reckoned here changes together with its movements, however many come', async () => {
   const { outlet, owner: userId } = counter;
   await syncNow(true);

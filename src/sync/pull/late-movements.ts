@@ -81,10 +81,8 @@ export async function lateMovementStatements(
   // What the server has already, though its answer was lost, comes along: there, who has counted sees to it.
   const unsent = (await movedBeforeCounts(moves)).filter(({ id }) => !known.has(id));
   const isMadeUpFor = await madeUpForAmong(moves, unsent);
-  const isCountedIn = await takenBackBeforeCounts(moves);
   const rows = [...(await thatMayMatter(moves)), ...unsent].map((move): PulledRow => {
-    const first = derivedId(textOf(move.id), 'terhitung');
-    const lawan_id = isCountedIn.has(first) ? derivedId(first, 'terhitung') : first;
+    const lawan_id = derivedId(textOf(move.id), 'terhitung');
     return known.has(lawan_id) || isMadeUpFor(move) ? move : { ...move, lawan_id };
   });
   if (rows.length === 0) return [];
@@ -134,18 +132,6 @@ async function madeUpForAmong(
     return Boolean(other) && !isMadeUpFor(other as PulledRow);
   };
   return isMadeUpFor;
-}
-
-/** What took a movement back was here when somebody counted, though the movement itself comes only now. */
-async function takenBackBeforeCounts(moves: readonly PulledRow[]): Promise<Set<unknown>> {
-  const rows = await query(
-    `SELECT gerak.id FROM stock_mutations AS gerak JOIN hitungan_stok AS hitungan
-       ON hitungan.material_id = gerak.material_id AND hitungan.outlet_id = gerak.outlet_id
-     WHERE gerak.reference_type = '${TAKEN_BACK}' AND gerak.created_at < hitungan.pada
-       AND gerak.id IN (SELECT value FROM json_each(?))`,
-    [JSON.stringify(moves.map(({ id }) => derivedId(textOf(id), 'terhitung')))],
-  );
-  return new Set(rows.map(({ id }) => id));
 }
 
 /** Without the years of a first pull. Somebody may be counting at this very moment. */

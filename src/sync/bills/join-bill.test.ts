@@ -326,8 +326,11 @@ test('a new dish that nobody else has heard of is missed when the bill that it h
   expect(told).toMatchObject([{ kind: 'missing', quantity: 2 }]);
 });
 
-test('a portion that was called off here is so on the bill that another tablet has taken it from, too', () => {
-  const bill = copy({}, dish(RICE, { cancelled: 1, cancel_reason: ALASAN_SUDAH_PINDAH }));
+test.each([
+  ['taken it for one that stands elsewhere', ALASAN_SUDAH_PINDAH],
+  ['moved it', MERGED],
+])('a portion that was called off here stays so, though another tablet has %s', (_, cancel_reason) => {
+  const bill = copy({}, dish(RICE, { cancelled: 1, cancel_reason }));
   const changes = new Map<string, BillChange>();
   const portions = bill.lines.map((line) => ({ line, order: bill.order }));
   const facts = { local: new Map([['nota', bill]]), portions } as unknown as BillsHere;

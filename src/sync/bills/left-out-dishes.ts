@@ -3,7 +3,7 @@ import { readSetting, settingUpsertStatement } from '@/db/settings';
 import { parseObject, textOf } from '@/lib/parse-object';
 import { isSettled } from './bill-copy';
 import { changeLine, type BillChange, type BillsHere } from './bill-change';
-import { isMoved, isTwin } from './line-reasons';
+import { isMoved } from './line-reasons';
 import { stateOf, type Portion } from './portions';
 
 const KEY = 'menu_dibatalkan';
@@ -53,9 +53,8 @@ export function callOffAgain(
 ): void {
   for (const portion of portions) {
     const cancel_reason = leftOut[textOf(portion.line.id)];
-    // Whoever took it for one that stands elsewhere hadn't heard that it was called off.
-    const isDue = stateOf(portion) === 'open' || isTwin(portion.line);
-    if (cancel_reason === undefined || !isDue) continue;
+    // Whoever moved it, or took it for one that stands elsewhere, hadn't heard that it was called off.
+    if (cancel_reason === undefined || !['open', 'moved'].includes(stateOf(portion))) continue;
     changeLine(portion, { cancelled: 1, cancel_reason, discount_amount: 0 }, changes, local);
   }
 }

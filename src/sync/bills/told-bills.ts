@@ -51,3 +51,10 @@ export function afterSending(told: ToldBill | undefined, sent: BillFacts, now: s
   }
   return { isi: sent, ubahan };
 }
+
+/** The server has what was changed here, though its answer to that was lost. */
+export function afterLostAnswer(told: ToldBill, here: BillFacts, there: BillFacts, at: string): ToldBill {
+  const arrived = Object.entries(there).filter(([key, value]) => here[key] === value);
+  const { ubahan } = afterSending(told, { ...told.isi, ...Object.fromEntries(arrived) }, at);
+  return { isi: there, ubahan };
+}

@@ -6,7 +6,7 @@ import type { BillsHere } from './bill-change';
 import { factsOf, type BillCopy } from './bill-copy';
 import { joinBill } from './join-bill';
 import { ALASAN_SUDAH_PINDAH } from './line-reasons';
-import { afterSending } from './told-bills';
+import { afterLostAnswer, afterSending } from './told-bills';
 import { dropDoubledDiscounts, lostDiscounts, moveStrayDiscounts } from './stray-discounts';
 
 const [RICE, GIVEN, OTHER] = [newId(), newId(), newId()];
@@ -205,4 +205,13 @@ test.each([
   const changes = new Map([['nota', { before, server: now, now }]]);
   const amounts = lostDiscounts(changes, NOTHING_ELSE).map((one) => 'amount' in one && one.amount);
   expect(amounts).toEqual(missed);
+});
+
+test('a discount that the server has taken is missed in the payment, though its answer was lost', () => {
+  const before = copy([given(GIVEN)]);
+  const known = { isi: factsOf(copy([])), ubahan: {} };
+  const told = new Map([['nota', afterLostAnswer(known, factsOf(before), factsOf(before), SENT)]]);
+  const now = copy([], {}, { status: 'paid' });
+  const changes = new Map([['nota', { before, server: now, now }]]);
+  expect(lostDiscounts(changes, { ...NOTHING_ELSE, told })).toMatchObject([{ amount: 1000 }]);
 });

@@ -11,7 +11,7 @@ import type { PulledRow } from '@/sync/pull/statement';
 import { buildUpsert } from '@/sync/pull/upsert';
 import type { PulledColumns } from '@/sync/pulled-columns';
 import { factsOf, isSameBill, isSettled, isUnpaid, type BillCopy } from './bill-copy';
-import { forgetBillStatement, rememberBillStatement, type ToldBill } from './told-bills';
+import { afterLostAnswer, forgetBillStatement, rememberBillStatement, type ToldBill } from './told-bills';
 import type { BillsHere, BillChange } from './bill-change';
 
 const CHILDREN = ['modifiers', 'components', 'discounts'] as const;
@@ -59,7 +59,7 @@ export function changeStatements(
       values: [id, textOf(row.id), nowIso()],
     })),
     ...tableStatements(before.order, order, isNews),
-    ...(server ? [toldStatement(id, server, told.get(id))] : []),
+    ...(server ? [toldStatement(id, server, before, told.get(id))] : []),
   ];
 }
 
@@ -79,9 +79,21 @@ function tableStatements(before: PulledRow, order: PulledRow, isNews: boolean): 
 /** What the server has never had wasn't taken off there. */
 const stillUnsent = ({ synced_at }: PulledRow) => (synced_at === null ? { synced_at } : {});
 
-function toldStatement(id: string, server: BillCopy, known: ToldBill | undefined): BatchStatement {
+function toldStatement(
+  id: string,
+  server: BillCopy,
+  before: BillCopy,
+  known: ToldBill | undefined,
+): BatchStatement {
   if (isSettled(server.order)) return forgetBillStatement(id);
-  return rememberBillStatement(id, { isi: factsOf(server), ubahan: known?.ubahan ?? {} });
+  const isi = factsOf(server);
+  const isUnheard = known && before.order.is_dirty === 1;
+  return rememberBillStatement(
+    id,
+    isUnheard
+      ? afterLostAnswer(known, factsOf(before), isi, textOf(server.order.updated_at))
+      : { isi, ubahan: known?.ubahan ?? {} },
+  );
 }
 
 /** What people owe now, told later than whatever the server has, but no later than somebody has changed it. */

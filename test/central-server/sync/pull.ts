@@ -132,13 +132,14 @@ function changes(
   const rows: Record<string, Row[]> = {};
   let room = sync.pageSize;
   // One that goes on changing would be passed over, and the tablet seem to have left out what others ordered for it.
-  const isInList = (table: string, changedAt: string) => changedAt <= until || table === 'orders';
+  const isInList = (table: string, { changedAt, arrivedAt }: StoredRow) =>
+    (table === 'orders' ? arrivedAt : changedAt) <= until;
   for (let table = place.table; table < TRANSACTION_TABLES.length; table += 1) {
     const name = TRANSACTION_TABLES[table]!;
     const reached = table === place.table ? place.reached : since;
     const changed = [...sync.records.table(name).values()].filter(
-      ({ changedAt, data }) =>
-        changedAt > reached && isInList(name, changedAt) && isForOutlet(sync.records, name, data, outletId),
+      (row) =>
+        row.changedAt > reached && isInList(name, row) && isForOutlet(sync.records, name, row.data, outletId),
     );
     const page = changed.slice(0, room);
     room -= page.length;

@@ -638,6 +638,27 @@ test('a dish that was made here stays made, though the server moves it before it
   expect(records.rows('order_items')).toMatchObject([made]);
 });
 
+test('a portion that was made here, and paid elsewhere, leaves the payment to whoever has voided it since', async () => {
+  const { records } = server.business.sync;
+  storeBill();
+  const juice = { ...records.find('order_items', 'teh')!.data, id: newId(), name: 'Jus' };
+  records.store('order_items', juice);
+  await sync();
+  await markItemsMade(juice.id, 1, false);
+  const paid = { status: 'paid', struk_kode: 'lain', local_order_number: 'B-2' };
+  const updated_at = new Date(Date.now() - 60 * 60_000).toISOString();
+  const portion = { ...juice, id: portionId(juice, [], 'baru'), order_id: 'baru' };
+  records.store('orders', { ...records.find('orders', 'nota')!.data, id: 'baru', ...paid, updated_at });
+  records.store('order_items', portion);
+  records.change('order_items', juice.id, { cancelled: 1, cancel_reason: 'Dipisah ke nota B-2' });
+  records.change('orders', 'nota', { updated_at: nowIso() });
+  await sync(2);
+  expect(records.find('order_items', portion.id)?.data.status).toBe('ready');
+  // A void that is still to be sent from another tablet is later.
+  const since = Date.parse(String(records.find('orders', 'baru')?.data.updated_at)) - Date.parse(updated_at);
+  expect(since).toBeLessThan(1000);
+});
+
 test('a dish that was made here, while others called it off with its bill, doesn’t wait to be sent for ever', async () => {
   const { records } = server.business.sync;
   storeBill();

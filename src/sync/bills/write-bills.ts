@@ -96,9 +96,13 @@ function toldStatement(
   );
 }
 
-/** What people owe now, told later than whatever the server has, but no later than somebody has changed it. */
+/**
+ * What people owe now, told later than whatever the server has, but no later than somebody has changed it. A paid bill may
+ * have been voided since on a tablet that is offline: a dish that turns out to be made mustn't undo that.
+ */
 function reckoned({ before, server, now }: BillChange, outlet?: Tables['outlets']): PulledRow {
-  const later = server ? new Date(Date.parse(textOf(server.order.updated_at)) + 1).toISOString() : nowIso();
+  const told = server ?? (isSettled(before.order) ? before : undefined);
+  const later = told ? new Date(Date.parse(textOf(told.order.updated_at)) + 1).toISOString() : nowIso();
   const updated_at = [later, textOf(before.order.updated_at)].toSorted().at(-1);
   const order = { ...now.order, updated_at };
   if (!outlet || !isUnpaid(order)) return order;

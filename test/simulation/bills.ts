@@ -190,7 +190,7 @@ async function pay(cashier: Cashier, { fewer, ...bill }: ChangedBill): Promise<s
     cashier.dishes.pay(lines, () => cashier.tablet.app.promoteOpenOrderToPaid({ ...bill, shiftId, ...paid })),
   );
   cashier.tookMoney(bill.orderId, total, paid);
-  return `paid ${bill.orderId}`;
+  return `paid ${bill.orderId}${withLines(fewer)}`;
 }
 
 /** Often the one just touched. Another tablet's is taken over for that. */

@@ -129,7 +129,7 @@ export class Cashier {
 
   leave(bills: Iterable<string>): void {
     const { database } = this.tablet;
-    this.unsent.leave(database);
+    this.unsent.leave(this.tablet);
     for (const id of bills) {
       const isBill = database.selectValue('SELECT 1 FROM orders WHERE id = ?', [id]) === 1;
       if (!isBill) continue;

@@ -28,7 +28,9 @@ export function wrongStock(
   const moves = groupBy(records.rows('stock_mutations'), (row) => placeOf(row.outlet_id, row.material_id));
   const hadWrongClock = counters.some(({ tablet }) => tablet.hadWrongClock);
   const moved = new Map(hadWrongClock ? counters.flatMap(({ tablet }) => [...tablet.moved]) : []);
-  const counts = counters.flatMap(({ cashier }) => cashier.counts);
+  // An outlet that a tablet had opened for itself becomes one with the server's.
+  const isThere = ({ outletId }: Count) => Boolean(records.find('outlets', outletId));
+  const counts = counters.flatMap(({ cashier }) => cashier.counts.filter(isThere));
   const byPlace = groupBy(counts, ({ outletId, materialId }) => placeOf(outletId, materialId));
   return [...byPlace].flatMap(([place, found]) => {
     if (found.some(({ at }) => !at)) return [];

@@ -15,13 +15,17 @@ export class UnsentWork {
   readonly faults: string[] = [];
   #stocks = new Map<string, Stock>();
   #lastMove = 0;
+  /** The figures came with the first part of a list, and know of what its other parts will tell. */
+  #isMidList = false;
   #dishes = new Map<string, string>();
 
   /** After something was done here. */
-  leave(database: Database): void {
+  leave({ app, database }: Tablet): void {
     this.#stocks = readStocks(database);
     this.#lastMove = Number(database.selectValue('SELECT MAX(rowid) FROM stock_mutations'));
     this.#dishes = readDishes(database);
+    const place = database.selectValue("SELECT value FROM app_settings WHERE key = 'pull_transaksi_since'");
+    this.#isMidList = app.sinkronSedangBerjalan() || textOf(place).includes('~');
   }
 
   /** Before something else is done. */
@@ -45,19 +49,32 @@ export class UnsentWork {
     for (const [place, { material, quantity, unsent }] of readStocks(database)) {
       const left = this.#stocks.get(place);
       if (!left || ![...unsent].some((move) => left.unsent.has(move))) continue;
-      const moved = this.#movedSince(database, place);
-      if (Math.abs(left.quantity + moved - quantity) < 0.001) continue;
+      const moves = this.#movesSince(database, place);
+      const moved = moves.reduce((sum, move) => sum + move.quantity, 0);
+      const known = this.#isMidList ? moves.filter(({ isSent }) => isSent) : [];
+      if (isSumOfSome(known, left.quantity + moved - quantity)) continue;
       this.faults.push(`of ${left.quantity} ${material} and ${moved} more, ${quantity} were found`);
     }
   }
 
   /** What was sold a moment ago may leave the stock only now, and others have moved goods, too. */
-  #movedSince(database: Database, place: string): number {
-    const moved = `SELECT SUM(gerak.quantity) FROM stock_mutations AS gerak
+  #movesSince(database: Database, place: string): { isSent: boolean; quantity: number }[] {
+    const moves = `SELECT gerak.is_dirty, gerak.quantity FROM stock_mutations AS gerak
       JOIN outlet_stocks AS stok ON stok.material_id = gerak.material_id AND stok.outlet_id = gerak.outlet_id
       WHERE gerak.rowid > ? AND stok.id = ?`;
-    return Number(database.selectValue(moved, [this.#lastMove, place]));
+    return database
+      .selectObjects(moves, [this.#lastMove, place])
+      .map(({ is_dirty, quantity }) => ({ isSent: is_dirty === 0, quantity: Number(quantity) }));
   }
+}
+
+/** Of none, too. */
+function isSumOfSome(moves: readonly { quantity: number }[], sum: number): boolean {
+  const milli = (quantity: number) => Math.round(quantity * 1000);
+  let sums = new Set([0]);
+  for (const { quantity } of moves)
+    sums = new Set([...sums, ...[...sums].map((one) => one + milli(quantity))]);
+  return sums.has(milli(sum));
 }
 
 /** One for each outlet that has the material. */

@@ -194,7 +194,7 @@ async function rememberHeldRows(
     ...(wantsWhole && tables.menu_items
       ? [gotWholeMastersStatement(isComplete)]
       : gotSomeMastersStatements(isComplete)),
-    await keptSumsStatement(facts.lists),
+    ...(facts.answer.outlet ? [await keptSumsStatement(facts.lists)] : []),
   ]);
   if (refused.length > 0) {
     console.warn('[sync] baris pusat ditolak basis data perangkat dan ditahan', refused);

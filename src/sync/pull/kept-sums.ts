@@ -32,7 +32,8 @@ const SUMS = [
 
 /**
  * The lists of an answer, with the sums that earlier ones had brought too soon. If the server had what was still to be
- * sent from here, and only its answer was lost, it won't send them again by itself.
+ * sent from here, and only its answer was lost, it won't send them again by itself. Not so while a long list comes in:
+ * what was sent from here since it began isn't in its sums.
  */
 export async function withKeptSums(tables: PulledTables): Promise<PulledTables> {
   const kept = parseObject(await readSetting(KEY, query)) as Record<string, PulledRow[]> | null;

@@ -4,10 +4,13 @@ import { execute, query, run, runBatch } from '@/db/database';
 import { readSetting } from '@/db/settings';
 import { insertRow } from '@/db/statements';
 import { recallClockLead } from '@/lib/server-clock';
-import { derivedId } from '@/lib/derived-id';
+import { nowIso } from '@/lib/time';
+import { newId } from '@/lib/uuid';
 import { postStockOpname } from '@/services/stock/opname';
 import { stockMovementStatements } from '@/services/stock/stock-movement';
 import { sinkronSedangBerjalan, syncNow } from '@/sync/sync.service';
+import { lateMovementStatements } from './late-movements';
+import type { PulledRow } from './statement';
 import { openConnectedTablet } from '#test/central-server/connected';
 import type { CentralServer } from '#test/central-server/server';
 import { openCounter, type Counter } from '#test/sale';
@@ -178,10 +181,7 @@ test('goods that the figure knew of before they came are not in stock twice', as
       void runBatch(stockMovementStatements({ ...place, type: 'spoilage', quantity: -5 }));
   });
   expect(answers).toBeGreaterThan(2);
-  // That was a mistake, and the server never hears of it.
-  await run("DELETE FROM stock_mutations WHERE type = 'spoilage'");
-  for (let time = 0; time < 2; time += 1) await syncNow(true);
-  expect(await query('SELECT quantity FROM outlet_stocks')).toEqual([{ quantity: 300 }]);
+  expect(await query('SELECT quantity FROM outlet_stocks')).toEqual([{ quantity: 295 }]);
 });
 
 test.each([
@@ -216,8 +216,8 @@ test.each([
   },
 );
 
-test.each(['elsewhere', 'here'])(
-  'goods that two counts have missed, and were moved %s, are taken back once',
+test.each(['elsewhere', 'elsewhere, and told of one by one', 'here'])(
+  'goods that two counts have missed, and were moved %s, are taken back once for each',
   async (where) => {
     const { outlet, owner: userId } = counter;
     const { records } = server.business.sync;
@@ -226,19 +226,128 @@ test.each(['elsewhere', 'here'])(
     const count = { ...place, type: 'opname', reference_type: 'opname' };
     records.store('outlet_stocks', { ...place, id: 'stok', quantity: 500 });
     await syncNow(true);
-    const sold = { ...place, id: 'jual', type: 'order_deduct', quantity: -30, created_at: at(-60) } as const;
-    const takesBack = { ...place, id: derivedId('jual', 'terhitung'), type: 'opname', quantity: 30 } as const;
-    const back = { ...takesBack, reference_type: 'gerak_susulan', reference_id: 'jual', created_at: at(-50) };
-    if (where === 'elsewhere') {
-      const items = [{ materialId: 'kopi', qtySistem: 500, qtyFisik: 400 }];
-      await postStockOpname({ sesiId: 'hitungan', userId, items });
-      for (const move of [sold, back]) records.store('stock_mutations', move);
-    } else {
+    const sold = { ...place, id: newId(), type: 'order_deduct', quantity: -30, created_at: at(-60) } as const;
+    const takesBack = { ...place, id: newId(), type: 'opname', quantity: 30 } as const;
+    const back = {
+      ...takesBack,
+      reference_type: 'gerak_susulan',
+      reference_id: sold.id,
+      created_at: at(-50),
+    };
+    if (where === 'here') {
       await runBatch([sold, back].map((move) => insertRow('stock_mutations', move)));
       await run('UPDATE outlet_stocks SET is_dirty = 1');
-      records.store('stock_mutations', { ...count, id: 'hitung', quantity: -100, created_at: at(-10) });
+      records.store('stock_mutations', { ...count, id: newId(), quantity: -100, created_at: at(-10) });
+    } else {
+      const items = [{ materialId: 'kopi', qtySistem: 500, qtyFisik: 400 }];
+      await postStockOpname({ sesiId: 'hitungan', userId, items });
+      for (const move of [sold, back]) {
+        records.store('stock_mutations', move);
+        if (where.endsWith('one')) await syncNow(true);
+      }
     }
     for (let time = 0; time < 3; time += 1) await syncNow(true);
     expect(await query('SELECT quantity FROM outlet_stocks')).toEqual([{ quantity: 400 }]);
   },
 );
+
+test('who counts twice while a long list comes in counts what the list has already told once', async () => {
+  const { outlet, owner: userId } = counter;
+  const { sync } = server.business;
+  const bought = { material_id: 'kopi', outlet_id: outlet.id, type: 'purchase', quantity: 100 };
+  sync.records.store('outlet_stocks', { id: 'stok', ...bought, quantity: 0 });
+  await syncNow(true);
+  sync.pageSize = 1;
+  for (const id of ['satu', 'dua', 'tiga'])
+    sync.records.store('stock_mutations', { ...bought, id, created_at: new Date().toISOString() });
+  const stock = async () =>
+    (await query<{ quantity: number }>('SELECT quantity FROM outlet_stocks'))[0]!.quantity;
+  const count = async (sesiId: string, qtyFisik: number) =>
+    postStockOpname({ sesiId, userId, items: [{ materialId: 'kopi', qtySistem: await stock(), qtyFisik }] });
+  // The first part brings the figure, the others what it's made of.
+  let answers = 0;
+  await syncNow(true, (step) => {
+    if (step === 'connect') answers += 1;
+    if (answers === 1) void server.disturb('/api/v1/mobile/sync/pull', 'cut off');
+  });
+  expect(await stock()).toBe(300);
+  await count('pertama', 280);
+  void server.disturb('/api/v1/mobile/sync/push', { status: 500 });
+  await syncNow(true);
+  expect(await stock()).toBe(280);
+  await count('kedua', 275);
+  for (let time = 0; time < 3; time += 1) await syncNow(true);
+  expect(await stock()).toBe(275);
+});
+
+test('a sale that had arrived unheard leaves the stock once, though somebody counts before its copy has come', async () => {
+  const { outlet, owner: userId } = counter;
+  const { sync } = server.business;
+  const place = { material_id: 'kopi', outlet_id: outlet.id };
+  sync.records.store('outlet_stocks', { ...place, id: 'stok', quantity: 500 });
+  await syncNow(true);
+  const sale = {
+    outletId: outlet.id,
+    materialId: 'kopi',
+    type: 'order_deduct',
+    quantity: -30,
+    userId,
+  } as const;
+  await runBatch(stockMovementStatements(sale));
+  sync.pageSize = 1;
+  for (const id of ['satu', 'dua'])
+    sync.records.store('stock_mutations', {
+      ...place,
+      id,
+      type: 'purchase',
+      quantity: 100,
+      created_at: nowIso(),
+    });
+  // Only the answer was lost.
+  const [sent] = await query<{ id: string }>('SELECT * FROM stock_mutations');
+  sync.records.store('stock_mutations', sent!);
+  void server.disturb('/api/v1/mobile/sync/push', { status: 500 });
+  let answers = 0;
+  await syncNow(true, (step) => {
+    if (step === 'connect') answers += 1;
+    if (answers === 1) void server.disturb('/api/v1/mobile/sync/pull', 'cut off');
+  });
+  const [stock] = await query<{ quantity: number }>('SELECT quantity FROM outlet_stocks');
+  const items = [{ materialId: 'kopi', qtySistem: stock!.quantity, qtyFisik: 650 }];
+  await postStockOpname({ sesiId: 'hitungan', userId, items });
+  for (let time = 0; time < 3; time += 1) await syncNow(true);
+  expect(await query('SELECT quantity FROM outlet_stocks')).toEqual([{ quantity: 650 }]);
+});
+
+test('goods that another tablet has taken back already are taken back once, though a long list tells of them first', async () => {
+  const { outlet, owner: userId } = counter;
+  const { sync } = server.business;
+  const place = { material_id: 'kopi', outlet_id: outlet.id };
+  sync.records.store('outlet_stocks', { ...place, id: 'stok', quantity: 500 });
+  await syncNow(true);
+  const items = [{ materialId: 'kopi', qtySistem: 500, qtyFisik: 400 }];
+  await postStockOpname({ sesiId: 'hitungan', userId, items });
+  await syncNow(true);
+  const at = new Date(Date.now() - MINUTE_MS).toISOString();
+  const sold = { ...place, id: newId(), type: 'order_deduct', quantity: -30, created_at: at };
+  // What takes it back has an id that all tablets choose alike.
+  const elsewhere = await takenBackHere(sold);
+  sync.pageSize = 1;
+  for (const move of [sold, elsewhere]) sync.records.store('stock_mutations', move);
+  void server.disturb('/api/v1/mobile/sync/push', { status: 500 });
+  for (let time = 0; time < 3; time += 1) {
+    await syncNow(true);
+    expect(await query('SELECT quantity FROM outlet_stocks'), `sync ${time}`).toEqual([{ quantity: 400 }]);
+  }
+});
+
+async function takenBackHere(sold: PulledRow): Promise<PulledRow> {
+  const part = { figuresCame: nowIso(), isRest: false, hasMore: false, isRepeated: false };
+  const [, takesBack] = await lateMovementStatements([sold], part);
+  const before = new Set((await query<{ id: string }>('SELECT id FROM stock_mutations')).map(({ id }) => id));
+  await runBatch([takesBack!]);
+  const rows = await query<{ id: string }>('SELECT * FROM stock_mutations');
+  const made = rows.find(({ id }) => !before.has(id))!;
+  await run('DELETE FROM stock_mutations WHERE id = ?', [made.id]);
+  return { ...made };
+}

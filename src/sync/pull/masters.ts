@@ -69,6 +69,8 @@ export interface MasterFacts {
   references: ChildReferenceMap;
   /** Rows that will be gone when the rest of the pull is written, by table. */
   toBeDeleted: Map<string, Set<string>>;
+  /** The answer is only the first part of a long list. */
+  hasMore: boolean;
 }
 
 export interface PulledMasters {
@@ -140,7 +142,7 @@ export async function masterStatements(
 
   const materials = idsOf('inventory_materials');
   const { outlet_stocks: figures = [], stock_mutations: moves } = answer;
-  const stocks = await outletStockStatements(columns, outletId, figures, materials, moves);
+  const stocks = await outletStockStatements(columns, outletId, figures, materials, moves, facts.hasMore);
   onProgress?.('outlet_stocks', 'Stok Bahan Baku', stocks.length);
   const tellIfAny = (step: string, label: string, { length }: PullStatement[]) =>
     length > 0 && onProgress?.(step, label, length);

@@ -1,7 +1,6 @@
 import { settingUpsertStatement } from '@/db/settings';
 import { count } from '@/lib/counts';
 import { recordOf, textOf } from '@/lib/parse-object';
-import { serverNowIso } from '@/lib/server-clock';
 import { nowIso } from '@/lib/time';
 import { storePendingDevicesStatements } from '@/sync/push/pending-money';
 import type { SyncProgress } from '@/sync/push/push.service';
@@ -9,7 +8,8 @@ import { clearCashMutationRejections } from './decisions';
 import { doubledRefundStatements } from './doubled-refunds';
 import { openDrawerStatements } from './floor';
 import { heldRowIdsByTable, HOLD_SUMMARY_KEY, selectStillRejectedUnits } from './held-rows';
-import { figuresCameAt, lateMovementStatements, listBeganStatement } from './late-movements';
+import { lateMovementStatements } from './late-movements';
+import { listBeganStatements, readListPart } from './list-part';
 import { masterStatements, type PulledMasters } from './masters';
 import { completeLists, type PullFacts } from './pull-facts';
 import type { PullStatement } from './statement';
@@ -34,12 +34,12 @@ export interface PullPlan {
 /** Reads only. What the server has no longer goes first, then come master data and what names it. */
 export async function planPull(facts: PullFacts, onProgress?: SyncProgress): Promise<PullPlan> {
   const { outletId, answer, tables, lists, columns, held, before } = facts;
-  const began = serverNowIso();
+  const part = await readListPart(facts);
   const sweep = await planSweep(facts);
   const masters = await masterStatements(
     lists,
     answer.outlet ? recordOf(answer.outlet) : undefined,
-    { ...facts, toBeDeleted: sweep.toBeDeleted },
+    { ...facts, toBeDeleted: sweep.toBeDeleted, hasMore: part.hasMore },
     onProgress,
   );
   const transactions = await transactionStatements(
@@ -78,13 +78,10 @@ export async function planPull(facts: PullFacts, onProgress?: SyncProgress): Pro
     tanpaEmail: tables.users ? masters.dilepas.length : (before?.tanpaEmail ?? 0),
   };
   const isMove = ({ tabel }: PullStatement) => tabel === 'stock_mutations';
-  const figuresCame = await figuresCameAt(facts);
-  const late = await lateMovementStatements(lists.stock_mutations, figuresCame);
+  const late = await lateMovementStatements(lists.stock_mutations ?? [], part);
   const moves = transactions.statements.filter(isMove);
   const all: PullStatement[] = [
-    ...(answer.outlet && answer.masih_ada === true && !figuresCame
-      ? [listBeganStatement(began, facts.cursor)]
-      : []),
+    ...listBeganStatements(part, facts),
     ...sweep.statements,
     ...masters.statements,
     // Should the battery die between them, the stock would move once more with the next pull.

@@ -35,9 +35,13 @@ export const unsentMove = (material: string) => `EXISTS (SELECT 1 FROM stock_mut
   WHERE gerak.is_dirty = 1 AND gerak.material_id = ${material}
     AND gerak.type NOT IN ('order_deduct', 'order_reversal') AND NOT ${UNKNOWN_MOVE})`;
 
-/** Such a copy may come only with the next page: then the figure has the sale twice. */
+/** Such a copy may come only with the next part of a list: then the figure would have the sale twice. */
 export const unsentSale = (material: string) => `EXISTS (SELECT 1 FROM stock_mutations AS gerak
   WHERE gerak.is_dirty = 1 AND gerak.material_id = ${material} AND gerak.type IN ('order_deduct', 'order_reversal'))`;
+
+/** Then the server's figure stays out, and the local one changes with each movement that comes. */
+export const staysOut = (material: string, hasMore: boolean) =>
+  hasMore ? `(${unsentMove(material)} OR ${unsentSale(material)})` : unsentMove(material);
 
 interface LocalStock {
   material_id: string;
@@ -60,6 +64,7 @@ export async function outletStockStatements(
   rows: readonly PulledRow[],
   pulledMaterials: ReadonlySet<string>,
   moves: readonly PulledRow[] = [],
+  hasMore = false,
 ): Promise<PullStatement[]> {
   if (rows.length === 0) return [];
   const ids = rows.map(({ material_id }) => textOf(material_id));
@@ -83,9 +88,14 @@ export async function outletStockStatements(
     const quantity = last_synced_qty + tertahan;
     return [{ ...row, id: id ?? row.id, outlet_id: outletId, quantity, last_synced_qty }];
   });
-  return (await newsAmong(columns, 'outlet_stocks', figures)).map((row) => {
+  // Of a long list, each figure tells that it knows of what is still to come.
+  const news = hasMore ? figures : await newsAmong(columns, 'outlet_stocks', figures);
+  return news.map((row) => {
     const material = textOf(row.material_id);
-    const insertCondition = { syarat: `NOT ${unsentMove('?')}`, nilai: [material] };
+    const insertCondition = {
+      syarat: `NOT (SELECT ${staysOut('bahan', hasMore)} FROM (SELECT ? AS bahan))`,
+      nilai: [material],
+    };
     const since = [row.quantity, material, outletId, local.get(material)!.terakhir];
     const options = {
       insertCondition,

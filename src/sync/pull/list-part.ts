@@ -1,0 +1,43 @@
+import { query } from '@/db/background';
+import type { BatchStatement } from '@/db/database';
+import { readSetting, settingUpsertStatement } from '@/db/settings';
+import { parseObject, recordOf, textOf } from '@/lib/parse-object';
+import { serverNowIso } from '@/lib/server-clock';
+import type { PullFacts } from './pull-facts';
+
+const LIST_BEGAN_KEY = 'tarikan_mulai_pada';
+
+/** Where in a long list an answer stands. With the first part come the server's figures, which know of all the others. */
+export interface ListPart {
+  /** When the figures came; empty if nobody has noted it. */
+  figuresCame: string;
+  /** They came with an earlier part. */
+  isRest: boolean;
+  hasMore: boolean;
+  /** The tablet went dark before it had noted its place: the list began anew, and tells more than the first figures knew. */
+  isRepeated: boolean;
+}
+
+export async function readListPart({
+  answer,
+  cursor,
+}: Pick<PullFacts, 'answer' | 'cursor'>): Promise<ListPart> {
+  const noted = recordOf(parseObject(await readSetting(LIST_BEGAN_KEY, query)));
+  const hasMore = answer.masih_ada === true;
+  const pada = textOf(noted.pada);
+  if (!answer.outlet) {
+    return { figuresCame: pada, isRest: pada !== '', hasMore, isRepeated: noted.diulang === true };
+  }
+  const isRepeated = cursor.place !== '' && cursor.place === noted.sejak && !cursor.hasGoneBack;
+  return { figuresCame: isRepeated ? pada : serverNowIso(), isRest: false, hasMore, isRepeated };
+}
+
+/** Belongs before the figures. */
+export function listBeganStatements(
+  { figuresCame, isRepeated, isRest, hasMore }: ListPart,
+  { cursor }: Pick<PullFacts, 'cursor'>,
+): BatchStatement[] {
+  if (isRest || !hasMore || !figuresCame) return [];
+  const noted = { pada: figuresCame, sejak: cursor.place, ...(isRepeated && { diulang: true }) };
+  return [settingUpsertStatement(LIST_BEGAN_KEY, JSON.stringify(noted))];
+}

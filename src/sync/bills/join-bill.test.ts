@@ -156,6 +156,15 @@ test('of a dish that was paid in part, a portion was refused and the rest called
   expect(settlePortions(changes, facts, {})).toEqual([]);
 });
 
+test('a dish that was called off elsewhere has no discount any more, though it was given here since', () => {
+  const discounts = [{ id: newId(), order_item_id: RICE, source: 'manual', amount: 12_000 }];
+  const server = copy(gone, dish(RICE, { ...off, discount_amount: 0 }));
+  const told = { isi: factsOf(copy({}, dish(RICE))), ubahan: {} };
+  const local = { ...copy({ is_dirty: 1 }, dish(RICE, { discount_amount: 12_000 })), discounts };
+  const [line] = joinBill({ local, server, told, released: new Set() }).lines;
+  expect(line).toMatchObject({ cancelled: 1, discount_amount: 0 });
+});
+
 test('the portion that is left when another was refused stays made', () => {
   const local = copy({}, dish(RICE, { jumlah_dibuat: 1 }));
   const server = copy({ updated_at: LATE }, dish(RICE, { quantity: 1, jumlah_dibuat: 0 }));

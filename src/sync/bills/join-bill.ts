@@ -155,8 +155,8 @@ function cancellationOf(mine: PulledRow, theirs: PulledRow, choose: Choice): Pul
       ? [choose(`${textOf(theirs.id)}.batal`) === 'local' ? mine : theirs]
       : off.toSorted((one, other) => reasonOf(one) - reasonOf(other));
   const { cancelled, cancel_reason } = row;
-  const isNews = isCalledOff(row) && !isCalledOff(theirs);
-  return { cancelled, cancel_reason, ...(isNews ? { discount_amount: 0 } : {}) };
+  if (!isCalledOff(row)) return { cancelled, cancel_reason };
+  return { cancelled, cancel_reason, discount_amount: isCalledOff(theirs) ? theirs.discount_amount : 0 };
 }
 
 /** Portions that are made stay made, also where another tablet has taken others off the line. */

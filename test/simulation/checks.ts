@@ -168,6 +168,9 @@ function strayDishes(
   // Of what the server refuses, the owner decides.
   const decided = new Set(sync.settledByOwner.map(({ baris_id }) => baris_id));
   const linesThere = [...decided].flatMap((id) => sync.records.under('order_items', id));
+  const numbers = [...decided].flatMap((id) => textOf(orders.get(id)?.local_order_number) || []);
+  const hasJoined = (id: string) =>
+    numbers.some((number) => textOf(orders.get(id)?.void_reason).endsWith(number));
   const disputed = new Set(
     [
       ...linesThere.map(({ data }) => data.id),
@@ -177,7 +180,10 @@ function strayDishes(
   return dishes.faults(
     lines,
     ({ name, orders }, family) =>
-      orders.some((id) => decided.has(id) || counters.some(({ tablet }) => isListed(tablet.database, id))) ||
+      orders.some(
+        (id) =>
+          decided.has(id) || hasJoined(id) || counters.some(({ tablet }) => isListed(tablet.database, id)),
+      ) ||
       disputed.has(family) ||
       notices.includes(name),
   );

@@ -51,8 +51,8 @@ export class UnsentWork {
       if (!left || ![...unsent].some((move) => left.unsent.has(move))) continue;
       const moves = this.#movesSince(database, place);
       const moved = moves.reduce((sum, move) => sum + move.quantity, 0);
-      const known = this.#isMidList ? moves.filter(({ isSent }) => isSent) : [];
-      if (isSumOfSome(known, left.quantity + moved - quantity)) continue;
+      const known = [...moves.filter(({ isSent }) => isSent), ...takenBackIn(database, place)];
+      if (isSumOfSome(this.#isMidList ? known : [], left.quantity + moved - quantity)) continue;
       this.faults.push(`of ${left.quantity} ${material} and ${moved} more, ${quantity} were found`);
     }
   }
@@ -66,6 +66,14 @@ export class UnsentWork {
       .selectObjects(moves, [this.#lastMove, place])
       .map(({ is_dirty, quantity }) => ({ isSent: is_dirty === 0, quantity: Number(quantity) }));
   }
+}
+
+/** Another tablet may have done the same before: then the figure that had come knew of that, too. */
+function takenBackIn(database: Database, place: string): { quantity: number }[] {
+  const moves = `SELECT gerak.quantity FROM stock_mutations AS gerak
+    JOIN outlet_stocks AS stok ON stok.material_id = gerak.material_id AND stok.outlet_id = gerak.outlet_id
+    WHERE gerak.is_dirty = 1 AND gerak.reference_type = 'gerak_susulan' AND stok.id = ?`;
+  return database.selectValues(moves, [place]).map((quantity) => ({ quantity: Number(quantity) }));
 }
 
 /** Of none, too. */

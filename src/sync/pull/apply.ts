@@ -23,7 +23,7 @@ import { tellCrossedMoney } from '@/sync/crossed-money';
 import { giveWayAfterRestore } from './after-restore';
 import { settleCrossedChanges } from './crossed-changes';
 import { reconciliationDecisionStatements } from './decisions';
-import { keepsClosedPlaces, reopenPlacesWithGuests } from './floor';
+import { keepsClosedPlaces, occupyTablesStatements, reopenPlacesWithGuests } from './floor';
 import { HELD_ROWS_KEY, type HeldPullRow, type RefusedUnit } from './held-rows';
 import { keptSumsStatement } from './kept-sums';
 import { noticeStatements } from './notices';
@@ -81,7 +81,11 @@ export async function applyPullAnswer(
     );
   }
   await joinPulledRows(facts.tables);
-  await runBatch([...discountsLeftBehindStatements(facts.tables), ...(await guestsWhoLeftStatements(query))]);
+  await runBatch([
+    ...occupyTablesStatements(facts.tables.orders, facts.bills.arrived),
+    ...discountsLeftBehindStatements(facts.tables),
+    ...(await guestsWhoLeftStatements(query)),
+  ]);
   await tellLostDeposits();
   await followPassedDishes(facts.tables, answer.masih_ada !== true);
   await settleCrossedChanges();

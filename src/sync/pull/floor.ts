@@ -1,6 +1,6 @@
 import { query, runBatch } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
-import { UNPAID_STATUS_SQL } from '@/db/order-status';
+import { refreshTableStatusStatement, UNPAID_STATUS_SQL } from '@/db/order-status';
 import { marks, upsertQuietly } from '@/db/statements';
 import { recordOf, textOf } from '@/lib/parse-object';
 import { type PulledRow, type PulledTables } from './statement';
@@ -74,6 +74,17 @@ export async function reopenPlacesWithGuests(): Promise<boolean> {
     })),
   );
   return true;
+}
+
+/** The tables may have come with an earlier part of a long list, when nobody here knew of the bill. */
+export function occupyTablesStatements(
+  orders: readonly PulledRow[] = [],
+  arrived: ReadonlySet<string>,
+): BatchStatement[] {
+  return orders
+    .filter(({ id, table_id }) => table_id && arrived.has(textOf(id)))
+    .map(({ table_id }) => refreshTableStatusStatement(textOf(table_id), null))
+    .map(({ statement, values }) => ({ statement: `${statement} AND status = 'available'`, values }));
 }
 
 /** The drawers that are open on the outlet's devices, replaced as a whole. Without a list, they stay. */

@@ -363,3 +363,23 @@ function otherTabletSells(id: string, columns = {}): void {
   const order = { id, outlet_id: OUTLET_ID, status: 'paid', order_type: 'takeaway', total: 1000 };
   server.business.sync.records.store('orders', { ...order, ...columns });
 }
+
+test('a table whose next bill comes only with a later part of a long list has guests', async () => {
+  const { sync } = server.business;
+  const bill = { outlet_id: OUTLET_ID, status: 'open', order_type: 'dine_in', updated_at: soon(0) };
+  sync.records.store('dining_rooms', { id: 'ruang', name: 'Teras', outlet_id: OUTLET_ID, is_active: 1 });
+  sync.records.store('dining_tables', { id: 'meja', room_id: 'ruang', table_number: '1', is_active: 1 });
+  const sit = (id: string, table_id?: string) =>
+    sync.records.store('orders', { id, local_order_number: id, created_at: id, table_id, ...bill });
+  sit('2-lain');
+  sit('1-lama', 'meja');
+  await syncNow(true);
+  sync.pageSize = 1;
+  for (const id of ['2-lain', '1-lama']) sync.records.change('orders', id, { notes: 'Cepat' });
+  sit('3-baru', 'meja');
+  await pullFromServer(OUTLET_ID, (step) => {
+    if (step === 'orders') sync.records.find('orders', '1-lama')!.data.status = 'paid';
+  });
+  const [table] = await query("SELECT status, current_order_id FROM dining_tables WHERE id = 'meja'");
+  expect(table).toEqual({ status: 'occupied', current_order_id: '3-baru' });
+});

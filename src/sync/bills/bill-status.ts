@@ -4,6 +4,7 @@ import type { PulledRow } from '@/sync/pull/statement';
 import { isCalledOff, isUnpaid, type BillCopy } from './bill-copy';
 import type { BillVersions, Choice } from './join-bill';
 import { isMoved, wasSeen } from './line-reasons';
+import { progressColumns } from './portions';
 
 /** Who has called a bill off, and how much was on it then. */
 const CANCELLATION = [
@@ -91,7 +92,10 @@ function ended(bill: BillCopy, order: PulledRow, live: ReadonlyMap<unknown, Pull
   // Of what somebody has moved meanwhile, the cancellation would know nothing.
   const lines = bill.lines.map((line) => {
     if (live.has(line.id) && isMoved(line)) return calledOffWith(order, line, live);
-    return hasShrunk(line, bill, live) ? { ...line, ...amountOf(live.get(line.id)!) } : line;
+    const known = live.get(line.id);
+    if (!known || isCalledOff(line)) return line;
+    // What was made of it at that moment is there for whoever still waits for one.
+    return { ...line, ...(hasShrunk(line, bill, live) && amountOf(known)), ...progressColumns(known) };
   });
   // Nobody is to take the rest of a dish, or what only one of two had seen, for a new order.
   const isMarked = lines.some(wasSeen);

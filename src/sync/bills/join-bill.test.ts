@@ -165,6 +165,23 @@ test('a dish that was called off elsewhere has no discount any more, though it w
   expect(line).toMatchObject({ cancelled: 1, discount_amount: 0 });
 });
 
+test('what was made of a bill that others were calling off is there for the portion that had left it', () => {
+  const made = { status: 'ready', jumlah_dibuat: 1 };
+  const ordered = dish(RICE, { ...moved, jumlah_dibuat: 1 });
+  const rest = dish(partOf('sisa'), { quantity: 1 });
+  const before = copy({ is_dirty: 1 }, ordered, { ...rest, ...made });
+  const server = copy(gone, { ...ordered, jumlah_dibuat: 0 }, rest);
+  const told = { isi: factsOf(copy({}, ordered, rest)), ubahan: {} };
+  const now = joinBill({ local: before, server, told, released: new Set() });
+  const left = { line: dish(partOf('nota-2'), { quantity: 1 }), order: { id: 'nota-2', status: 'open' } };
+  const open = { order: left.order, lines: [left.line], modifiers: [], components: [], discounts: [] };
+  const local = new Map([['nota-2', open]]);
+  const facts = { local, told: new Map(), portions: [left] } as unknown as BillsHere;
+  const changes = new Map([['nota', { before, server, now }]]);
+  settlePortions(changes, facts, {});
+  expect(changes.get('nota-2')?.now.lines).toMatchObject([made]);
+});
+
 test('the portion that is left when another was refused stays made', () => {
   const local = copy({}, dish(RICE, { jumlah_dibuat: 1 }));
   const server = copy({ updated_at: LATE }, dish(RICE, { quantity: 1, jumlah_dibuat: 0 }));

@@ -342,7 +342,13 @@ test('goods that another tablet has taken back already are taken back once, thou
 });
 
 async function takenBackHere(sold: PulledRow): Promise<PulledRow> {
-  const part = { figuresCame: nowIso(), isRest: false, hasMore: false, isRepeated: false };
+  const part = {
+    figuresCame: nowIso(),
+    isRest: false,
+    hasMore: false,
+    mayKnowSales: false,
+    isRepeated: false,
+  };
   const [, takesBack] = await lateMovementStatements([sold], part);
   const before = new Set((await query<{ id: string }>('SELECT id FROM stock_mutations')).map(({ id }) => id));
   await runBatch([takesBack!]);

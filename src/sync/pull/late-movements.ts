@@ -69,9 +69,9 @@ const LATE = `(SELECT * FROM (
 const JUST_AFTER = "strftime('%Y-%m-%dT%H:%M:%fZ', pada, '+0.001 seconds')";
 
 /** As long as the server's figure stays out, this alone changes the stock. */
-const newsIn = ({ isRest, hasMore }: ListPart) => `(SELECT * FROM ${LISTED} AS gerak
+const newsIn = (part: ListPart) => `(SELECT * FROM ${LISTED} AS gerak
   WHERE pada IS NULL AND ${isNew('gerak.id')} AND NOT ${knewOf('gerak.outlet_id')}
-    ${isRest ? '' : `AND ${staysOut('gerak.material_id', hasMore)}`})`;
+    ${part.isRest ? '' : `AND ${staysOut('gerak.material_id', part)}`})`;
 
 /**
  * Taken back here a moment ago, and by another tablet before: the figure knew of that already, and the server won't

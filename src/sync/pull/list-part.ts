@@ -14,6 +14,8 @@ export interface ListPart {
   /** They came with an earlier part. */
   isRest: boolean;
   hasMore: boolean;
+  /** Of what was sold here the server may have heard already, and tell of it only later. Not when everything comes anew. */
+  mayKnowSales: boolean;
   /** The tablet went dark before it had noted its place: the list began anew, and tells more than the first figures knew. */
   isRepeated: boolean;
 }
@@ -25,11 +27,12 @@ export async function readListPart({
   const noted = recordOf(parseObject(await readSetting(LIST_BEGAN_KEY, query)));
   const hasMore = answer.masih_ada === true;
   const pada = textOf(noted.pada);
+  const part = { hasMore, mayKnowSales: hasMore && cursor.place !== '' };
   if (!answer.outlet) {
-    return { figuresCame: pada, isRest: pada !== '', hasMore, isRepeated: noted.diulang === true };
+    return { ...part, figuresCame: pada, isRest: pada !== '', isRepeated: noted.diulang === true };
   }
   const isRepeated = cursor.place !== '' && cursor.place === noted.sejak && !cursor.hasGoneBack;
-  return { figuresCame: isRepeated ? pada : serverNowIso(), isRest: false, hasMore, isRepeated };
+  return { ...part, figuresCame: isRepeated ? pada : serverNowIso(), isRest: false, isRepeated };
 }
 
 /** Belongs before the figures. */

@@ -11,6 +11,7 @@ import { accountStatements } from './accounts';
 import { buildFloorOrnamentReplace } from './floor';
 import { loyaltyStatements } from './loyalty';
 import { checkPulledMasterParents, type CheckedMasters } from './master-parents';
+import type { ListPart } from './list-part';
 import { newsAmong } from './news';
 import { tagPullStatement, type PulledRow, type PulledTables, type PullStatement } from './statement';
 import {
@@ -69,8 +70,7 @@ export interface MasterFacts {
   references: ChildReferenceMap;
   /** Rows that will be gone when the rest of the pull is written, by table. */
   toBeDeleted: Map<string, Set<string>>;
-  /** The answer is only the first part of a long list. */
-  hasMore: boolean;
+  part: ListPart;
 }
 
 export interface PulledMasters {
@@ -141,8 +141,8 @@ export async function masterStatements(
   onProgress?.('dining', 'Ruangan & Meja', received('dining_rooms', 'dining_tables'));
 
   const materials = idsOf('inventory_materials');
-  const { outlet_stocks: figures = [], stock_mutations: moves } = answer;
-  const stocks = await outletStockStatements(columns, outletId, figures, materials, moves, facts.hasMore);
+  const { outlet_stocks: figures = [], stock_mutations: moves = [] } = answer;
+  const stocks = await outletStockStatements(columns, outletId, figures, materials, moves, facts.part);
   onProgress?.('outlet_stocks', 'Stok Bahan Baku', stocks.length);
   const tellIfAny = (step: string, label: string, { length }: PullStatement[]) =>
     length > 0 && onProgress?.(step, label, length);

@@ -39,7 +39,7 @@ export async function planPull(facts: PullFacts, onProgress?: SyncProgress): Pro
   const masters = await masterStatements(
     lists,
     answer.outlet ? recordOf(answer.outlet) : undefined,
-    { ...facts, toBeDeleted: sweep.toBeDeleted, hasMore: part.hasMore },
+    { ...facts, toBeDeleted: sweep.toBeDeleted, part },
     onProgress,
   );
   const transactions = await transactionStatements(

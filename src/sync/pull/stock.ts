@@ -9,6 +9,7 @@ import { STOCK_DECIMALS } from '@/services/stock/stock-movement';
 import { serverNowIso } from '@/lib/server-clock';
 import { nowIso } from '@/lib/time';
 import { findExistingIds } from './existing';
+import type { ListPart } from './list-part';
 import { newsAmong } from './news';
 import { pendingRowUnit } from './pending-texts';
 import { tagPullStatement, type PulledRow, type PulledTables, type PullStatement } from './statement';
@@ -40,8 +41,8 @@ export const unsentSale = (material: string) => `EXISTS (SELECT 1 FROM stock_mut
   WHERE gerak.is_dirty = 1 AND gerak.material_id = ${material} AND gerak.type IN ('order_deduct', 'order_reversal'))`;
 
 /** Then the server's figure stays out, and the local one changes with each movement that comes. */
-export const staysOut = (material: string, hasMore: boolean) =>
-  hasMore ? `(${unsentMove(material)} OR ${unsentSale(material)})` : unsentMove(material);
+export const staysOut = (material: string, { mayKnowSales }: ListPart) =>
+  mayKnowSales ? `(${unsentMove(material)} OR ${unsentSale(material)})` : unsentMove(material);
 
 interface LocalStock {
   material_id: string;
@@ -63,8 +64,8 @@ export async function outletStockStatements(
   outletId: string,
   rows: readonly PulledRow[],
   pulledMaterials: ReadonlySet<string>,
-  moves: readonly PulledRow[] = [],
-  hasMore = false,
+  moves: readonly PulledRow[],
+  part: ListPart,
 ): Promise<PullStatement[]> {
   if (rows.length === 0) return [];
   const ids = rows.map(({ material_id }) => textOf(material_id));
@@ -89,11 +90,11 @@ export async function outletStockStatements(
     return [{ ...row, id: id ?? row.id, outlet_id: outletId, quantity, last_synced_qty }];
   });
   // Of a long list, each figure tells that it knows of what is still to come.
-  const news = hasMore ? figures : await newsAmong(columns, 'outlet_stocks', figures);
+  const news = part.hasMore ? figures : await newsAmong(columns, 'outlet_stocks', figures);
   return news.map((row) => {
     const material = textOf(row.material_id);
     const insertCondition = {
-      syarat: `NOT (SELECT ${staysOut('bahan', hasMore)} FROM (SELECT ? AS bahan))`,
+      syarat: `NOT (SELECT ${staysOut('bahan', part)} FROM (SELECT ? AS bahan))`,
       nilai: [material],
     };
     const since = [row.quantity, material, outletId, local.get(material)!.terakhir];

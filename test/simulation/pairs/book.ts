@@ -1,3 +1,4 @@
+import { tailFor, tailOf } from '@/lib/derived-id';
 import type { CartLine } from '@/lib/order/cart-line';
 
 /** What people did with one dish, in portions. */
@@ -23,6 +24,9 @@ interface SeenLine {
 }
 
 type DishOnMenu = Pick<CartLine, 'menu_item_id' | 'name' | 'unit_price' | 'quantity' | 'discount'>;
+
+/** What stayed on the bill when a dish was divided is the same line for whoever hasn't heard of that. */
+const isRestOf = (id: string, line: string) => tailOf(id) === tailFor(line, 'sisa');
 
 /** What two tablets and their guests did, as anybody would remember who stood beside them. */
 export class Book {
@@ -50,7 +54,9 @@ export class Book {
   }
 
   /** Two may mean the same portions: nobody calls off more of a line than was on it. */
-  callOff({ id, dish, quantity }: SeenLine, portions = quantity): void {
+  callOff({ id: seen, dish, quantity }: SeenLine, portions = quantity): void {
+    const id =
+      [...this.#calledOff.keys()].find((known) => isRestOf(seen, known) || isRestOf(known, seen)) ?? seen;
     const { most, off } = this.#calledOff.get(id) ?? { most: 0, off: 0 };
     const line = { most: Math.max(most, quantity), off: 0 };
     line.off = Math.min(line.most, off + portions);

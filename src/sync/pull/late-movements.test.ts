@@ -5,6 +5,7 @@ import { readSetting } from '@/db/settings';
 import { insertRow } from '@/db/statements';
 import { recallClockLead } from '@/lib/server-clock';
 import { nowIso } from '@/lib/time';
+import { derivedId } from '@/lib/derived-id';
 import { newId } from '@/lib/uuid';
 import { postStockOpname } from '@/services/stock/opname';
 import { stockMovementStatements } from '@/services/stock/stock-movement';
@@ -319,7 +320,10 @@ test('a sale that had arrived unheard leaves the stock once, though somebody cou
   expect(await query('SELECT quantity FROM outlet_stocks')).toEqual([{ quantity: 650 }]);
 });
 
-test('goods that another tablet has taken back already are taken back once, though a long list tells of them first', async () => {
+test.each([
+  ['another tablet', 1],
+  ['one that runs an older version', 500],
+])('goods that %s has taken back already are taken back once', async (who, pageSize) => {
   const { outlet, owner: userId } = counter;
   const { sync } = server.business;
   const place = { material_id: 'kopi', outlet_id: outlet.id };
@@ -332,7 +336,9 @@ test('goods that another tablet has taken back already are taken back once, thou
   const sold = { ...place, id: newId(), type: 'order_deduct', quantity: -30, created_at: at };
   // What takes it back has an id that all tablets choose alike.
   const elsewhere = await takenBackHere(sold);
-  sync.pageSize = 1;
+  if (who.includes('older')) elsewhere.id = derivedId(sold.id, 'terhitung');
+  // A long list tells of what was taken back first.
+  sync.pageSize = pageSize;
   for (const move of [sold, elsewhere]) sync.records.store('stock_mutations', move);
   void server.disturb('/api/v1/mobile/sync/push', { status: 500 });
   for (let time = 0; time < 3; time += 1) {

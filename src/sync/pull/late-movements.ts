@@ -30,7 +30,10 @@ const COLUMNS = [
 /** Of those that were moved here, the count is known. */
 const LISTED = `(SELECT ${COLUMNS.map((column, at) => `json_extract(value, '$[${at}]') AS ${column}`).join(', ')}
   FROM json_each(?1))`;
-/** What takes a movement back for a count has the same id wherever that is noticed. */
+/**
+ * What takes a movement back for a count has the same id wherever that is noticed. Tablets that run an older version take
+ * it back once for all counts, with the id that this one follows from.
+ */
 const takenBack = (count: string) => `substr(jejak, 1, 24) || substr(${count}, -12)`;
 const isWaiting = (...ids: string[]) =>
   `EXISTS (SELECT 1 FROM tarikan_tertunda WHERE tabel = 'stock_mutations' AND baris IN (${ids.join()}))`;
@@ -53,17 +56,17 @@ const knewOf = (outlet: string, before = "'9999'") => `EXISTS (SELECT 1 FROM out
  * here since.
  */
 const LATE = `(SELECT * FROM (
-    SELECT gerak.id, ${takenBack('hitungan.id')} AS lawan_id, gerak.material_id, quantity, hitungan.outlet_id, hitungan.pada,
+    SELECT gerak.id, jejak, ${takenBack('hitungan.id')} AS lawan_id, gerak.material_id, quantity, hitungan.outlet_id, hitungan.pada,
       hitungan.oleh
     FROM ${LISTED} AS gerak JOIN hitungan_stok AS hitungan ON hitungan.material_id = gerak.material_id
       AND hitungan.outlet_id = COALESCE(gerak.outlet_id, hitungan.outlet_id)
     WHERE gerak.pada IS NULL AND (gerak.created_at, gerak.id) < (hitungan.pada, hitungan.id) AND ${isNew('gerak.id')}
       AND gerak.created_at > strftime('%Y-%m-%dT%H:%M:%fZ', hitungan.pada, '-${CLOCKS_DIFFER_DAYS} days')
       AND NOT ${knewOf('hitungan.outlet_id', 'hitungan.pada')}
-    UNION ALL SELECT id, ${takenBack('hitungan')}, material_id, quantity, outlet_id, pada, oleh FROM ${LISTED} AS gerak
+    UNION ALL SELECT id, jejak, ${takenBack('hitungan')}, material_id, quantity, outlet_id, pada, oleh FROM ${LISTED} AS gerak
     WHERE pada IS NOT NULL AND NOT EXISTS (SELECT 1 FROM hitungan_stok AS sini
       WHERE sini.material_id = gerak.material_id AND sini.outlet_id = gerak.outlet_id AND sini.pada >= gerak.pada))
-  WHERE NOT ${isComing('lawan_id')} AND ${isNew('lawan_id')})`;
+  WHERE NOT ${isComing('lawan_id')} AND NOT ${isComing('jejak')} AND ${isNew('lawan_id', 'jejak')})`;
 
 /** Not to be taken for something that was moved before the same count. */
 const JUST_AFTER = "strftime('%Y-%m-%dT%H:%M:%fZ', pada, '+0.001 seconds')";

@@ -198,7 +198,7 @@ async function rememberHeldRows(
     ...(wantsWhole && tables.menu_items
       ? [gotWholeMastersStatement(isComplete)]
       : gotSomeMastersStatements(isComplete)),
-    ...(facts.answer.outlet ? [await keptSumsStatement(facts.lists)] : []),
+    await keptSumsStatement(facts.lists, !facts.answer.outlet),
   ]);
   if (refused.length > 0) {
     console.warn('[sync] baris pusat ditolak basis data perangkat dan ditahan', refused);

@@ -32,16 +32,15 @@ const SUMS = [
 
 /**
  * The lists of an answer, with the sums that earlier ones had brought too soon. If the server had what was still to be
- * sent from here, and only its answer was lost, it won't send them again by itself. Not so while a long list comes in:
- * what was sent from here since it began isn't in its sums.
+ * sent from here, and only its answer was lost, it won't send them again by itself.
  */
-export async function withKeptSums(tables: PulledTables): Promise<PulledTables> {
-  const kept = parseObject(await readSetting(KEY, query)) as Record<string, PulledRow[]> | null;
+export async function withKeptSums(tables: PulledTables, isRest: boolean): Promise<PulledTables> {
   const lists = { ...tables };
-  for (const [table, rows] of Object.entries(kept ?? {})) {
+  for (const [table, rows] of Object.entries(await readKept())) {
+    if (isRest && isMaster(table)) continue;
     const sent = tables[table];
     // Master data comes whole: what isn't in the list is gone.
-    if (sent && !TRANSACTION_TABLE_SET.has(table)) continue;
+    if (sent && isMaster(table)) continue;
     const ids = new Set(sent?.map(({ id }) => id));
     lists[table] = [...(sent ?? []), ...rows.filter(({ id }) => !ids.has(id))];
   }
@@ -49,8 +48,10 @@ export async function withKeptSums(tables: PulledTables): Promise<PulledTables> 
 }
 
 /** Keeps the rows whose sum was passed over, because rows of it are still to be sent from here. */
-export async function keptSumsStatement(lists: PulledTables): Promise<BatchStatement> {
-  const kept: Record<string, PulledRow[]> = {};
+export async function keptSumsStatement(lists: PulledTables, isRest: boolean): Promise<BatchStatement> {
+  const kept: Record<string, PulledRow[]> = isRest
+    ? Object.fromEntries(Object.entries(await readKept()).filter(([table]) => isMaster(table)))
+    : {};
   for (const [table, key, isKept] of SUMS) {
     const rows = lists[table] ?? [];
     if (rows.length === 0) continue;
@@ -65,4 +66,11 @@ export async function keptSumsStatement(lists: PulledTables): Promise<BatchState
   return Object.keys(kept).length > 0
     ? settingUpsertStatement(KEY, JSON.stringify(kept))
     : deleteSettingStatement(KEY);
+}
+
+/** They wait for the next list: what was sent from here since this one began isn't in its sums. */
+const isMaster = (table: string) => !TRANSACTION_TABLE_SET.has(table);
+
+async function readKept(): Promise<Record<string, PulledRow[]>> {
+  return (parseObject(await readSetting(KEY, query)) ?? {}) as Record<string, PulledRow[]>;
 }

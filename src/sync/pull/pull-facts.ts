@@ -52,7 +52,7 @@ export async function readPullFacts(
 ): Promise<PullFacts> {
   const tables = tablesOf(answer);
   // Without a place everything comes anew.
-  const lists = cursor.place === '' || !answer.outlet ? tables : await withKeptSums(tables);
+  const lists = cursor.place === '' ? tables : await withKeptSums(tables, !answer.outlet);
   const columns = await loadPulledColumns();
   const { foreignKeys, references } = (schema ??= await readSchema());
   const before = await readPullHoldStatus();

@@ -353,7 +353,7 @@ async function takenBackHere(sold: PulledRow): Promise<PulledRow> {
     isRest: false,
     hasMore: false,
     mayKnowSales: false,
-    isRepeated: false,
+    cameBefore: [],
   };
   const [, takesBack] = await lateMovementStatements([sold], part);
   const before = new Set((await query<{ id: string }>('SELECT id FROM stock_mutations')).map(({ id }) => id));

@@ -12,7 +12,6 @@ import { IS_LEAVING, staysOut, unsentMove } from './stock';
 import { wantWholeMastersStatement } from './whole-masters';
 
 const DAY_MS = 24 * 60 * 60_000;
-const NEVER = '9999';
 /** What a movement refers to that takes back another one. */
 const TAKEN_BACK = 'gerak_susulan';
 
@@ -48,7 +47,8 @@ const isComing = (id: string) => `${id} IN (SELECT json_extract(value, '$[0]') F
  */
 const knewOf = (outlet: string, before = "'9999'") => `EXISTS (SELECT 1 FROM outlet_stocks AS stok
   WHERE stok.material_id = gerak.material_id AND stok.outlet_id = ${outlet}
-    AND stok.synced_at >= ?2 AND stok.synced_at < ${before} AND (NOT ?3 OR gerak.created_at < stok.synced_at))`;
+    AND stok.synced_at < ${before} AND (stok.synced_at = ?2
+      OR gerak.created_at < stok.synced_at AND stok.synced_at IN (SELECT value FROM json_each(?3))))`;
 
 /**
  * What was moved elsewhere before this tablet counted, and is told only now, unless the figure that was counted against
@@ -103,8 +103,8 @@ export async function lateMovementStatements(
   if (rows.length === 0) return [];
   const values = [
     JSON.stringify(rows.map((row) => COLUMNS.map((column) => row[column] ?? null))),
-    part.figuresCame || NEVER,
-    Number(part.isRepeated),
+    part.figuresCame,
+    JSON.stringify(part.cameBefore),
   ];
   return [
     {
@@ -142,8 +142,8 @@ async function thatMayMatter(
     `SELECT material_id AS id, MIN(sejak) AS sejak FROM (
        SELECT material_id, date(pada, '-${CLOCKS_DIFFER_DAYS} days') AS sejak FROM hitungan_stok
        UNION ALL SELECT DISTINCT material_id, '' FROM stock_mutations WHERE is_dirty = 1
-       UNION ALL SELECT material_id, '' FROM outlet_stocks WHERE COALESCE(synced_at, '') < ?) GROUP BY 1`,
-    [isRest ? figuresCame : ''],
+       UNION ALL SELECT material_id, '' FROM outlet_stocks WHERE ? AND synced_at IS NOT ?) GROUP BY 1`,
+    [Number(isRest), figuresCame],
   );
   const since = new Map<unknown, string>(materials.map(({ id, sejak }) => [id, sejak]));
   const dayAgo = new Date(Date.parse(serverNowIso()) - DAY_MS).toISOString();

@@ -101,7 +101,7 @@ export async function outletStockStatements(
     const options = {
       insertCondition,
       // Compared with the time of counts.
-      overrides: { quantity: JSON.stringify(since), synced_at: serverNowIso() },
+      overrides: { quantity: JSON.stringify(since), synced_at: part.figuresCame || serverNowIso() },
       columnExpressions: { quantity: WITH_MOVES_SINCE },
     };
     return tagPullStatement(buildUpsert(columns, 'outlet_stocks', row, options), 'outlet_stocks', row);

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { execute, getFirst, query, run, runBatch } from '@/db/database';
-import { updateQuietly } from '@/db/statements';
+import { insertQuietly, updateQuietly } from '@/db/statements';
 import { readExpectedCash } from '@/services/cash/drawer-cash';
 import { cancelExpense, recordExpense } from '@/services/cash/expense.service';
 import { recordReceivablePayment } from '@/services/cash/receivables';
@@ -125,6 +125,22 @@ test('an instalment that the server refuses for good is not asked for again', as
     { paid_amount: 1000, notes: 'Bayar Jumat' },
   ]);
   delete state.overrule;
+});
+
+test('an instalment that was given up here, and has reached the server all the same, counts once', async () => {
+  const { records } = server.business.sync;
+  await sellOnCredit();
+  await sync();
+  await payDebt(1000);
+  const [instalment] = await query<{ id: string; receivable_id: string }>(
+    'SELECT * FROM receivable_payments',
+  );
+  const refusal = { tabel: 'receivable_payments', baris_id: instalment!.id, gagal: 3, terakhir: nowIso() };
+  await runBatch([insertQuietly('tolakan_baris', refusal)]);
+  records.store('receivable_payments', instalment!);
+  records.change('receivables', instalment!.receivable_id, { notes: 'Minggu depan' });
+  await sync(2);
+  expect(await query('SELECT paid_amount FROM receivables')).toEqual([{ paid_amount: 1000 }]);
 });
 
 test('money that was taken here is kept and listed, though another payment of the bill came first', async () => {

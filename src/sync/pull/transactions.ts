@@ -1,4 +1,5 @@
 import type { BatchStatement } from '@/db/database';
+import { isGivenUp } from '@/db/refused-rows';
 import { groupBy } from '@/lib/group-by';
 import { textOf } from '@/lib/parse-object';
 import type { PulledColumns } from '@/sync/pulled-columns';
@@ -83,6 +84,7 @@ export async function transactionStatements(
   return {
     statements: [
       ...resendStatements(skipped),
+      ...arrivedInstalmentsStatements(checked.diterima.get('receivable_payments')),
       ...shifts,
       // An order with all that belongs to it is one unit, written in one go.
       ...[...groupBy([...removed, ...others, ...unsentProgress], ({ unit }) => unit)].flatMap(
@@ -94,6 +96,18 @@ export async function transactionStatements(
     checked,
     entries,
   };
+}
+
+/** What was given up here has reached the server all the same: the sum of its debt has it already. */
+function arrivedInstalmentsStatements(instalments: readonly PulledRow[] = []): BatchStatement[] {
+  if (instalments.length === 0) return [];
+  return [
+    {
+      statement: `UPDATE receivable_payments SET is_dirty = 0 WHERE is_dirty = 1
+        AND id IN (SELECT value FROM json_each(?)) AND ${isGivenUp('receivable_payments', 'receivable_payments')}`,
+      values: [JSON.stringify(instalments.map(({ id }) => id))],
+    },
+  ];
 }
 
 interface RowFacts {

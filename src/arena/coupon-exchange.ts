@@ -54,9 +54,11 @@ async function pushArenaCoupons(): Promise<void> {
     needsReply: true,
   });
   const judged = verdicts.filter(({ status }) => status === 'ok' || status === 'tolak');
+  // A sale that has gone meanwhile, since the outlet was emptied, may come back with its coupons.
   await runBatch(
     judged.map(({ nomor, status, pesan }) => ({
-      statement: 'UPDATE arena_kupon_lokal SET status = ?, pesan = ? WHERE nomor = ?',
+      statement: `UPDATE arena_kupon_lokal SET status = ?, pesan = ?
+        WHERE nomor = ? AND EXISTS (SELECT 1 FROM orders WHERE id = order_id)`,
       values: status === 'ok' ? ['terkirim', null, nomor] : ['ditolak', pesan ?? '', nomor],
     })),
   );

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { openConnectedTablet } from '#test/central-server/connected';
 import type { CentralServer } from '#test/central-server/server';
 import { emptyOutlet } from '#test/central-server/sync/empty';
@@ -39,6 +39,18 @@ const statuses = async () =>
   (await query<{ status: string }>('SELECT status FROM arena_kupon_lokal ORDER BY urutan')).map(
     ({ status }) => status,
   );
+
+/** What happens while the server's next answer there is on its way. */
+function beforeAnswer(path: string, happens: () => Promise<unknown>): void {
+  const real = globalThis.fetch;
+  vi.stubGlobal('fetch', async (url: string, request?: RequestInit) => {
+    const answer = await real(url, request);
+    if (!url.endsWith(path)) return answer;
+    vi.stubGlobal('fetch', real);
+    await happens();
+    return answer;
+  });
+}
 
 test('every number is given once, whichever draw it is for, and printed after the receipt', async () => {
   await syncArena();
@@ -110,25 +122,32 @@ test('the coupon of a sale in quarantine waits until that is sent', async () => 
   expect(await statuses()).toEqual(['terkirim']);
 });
 
-test('a coupon that was refused since the server had just lost its sale comes back with that', async () => {
-  await syncNow(true);
-  await syncArena();
-  const sale = await sell(1);
-  await syncNow(true);
-  await syncArena();
-  emptyOutlet(server.business, server.business.outlets![0]!.id);
-  await enqueueArenaCoupons(sale);
-  await syncArena();
-  expect(await statuses()).toEqual(['ditolak']);
-  await run('UPDATE orders SET is_dirty = 1');
-  await syncNow(true);
-  const [group] = await listQuarantineGroups();
-  await sendQuarantineGroup(group!.kelompok, counter.owner);
-  await syncNow(true);
-  await syncArena();
-  await syncArena();
-  expect(await statuses()).toEqual(['terkirim']);
-});
+test.each(['before', 'after'])(
+  'a coupon that is refused for a sale that the server has just lost, %s this tablet loses it, comes back with it',
+  async (when) => {
+    await syncNow(true);
+    await syncArena();
+    const sale = await sell(1);
+    await syncNow(true);
+    await syncArena();
+    emptyOutlet(server.business, server.business.outlets![0]!.id);
+    await enqueueArenaCoupons(sale);
+    const loseSale = async () => {
+      await run('UPDATE orders SET is_dirty = 1');
+      await syncNow(true);
+    };
+    if (when === 'after') beforeAnswer(`${PATH}/kupon`, loseSale);
+    await syncArena();
+    expect(await statuses()).toEqual([when === 'after' ? 'baru' : 'ditolak']);
+    if (when === 'before') await loseSale();
+    const [group] = await listQuarantineGroups();
+    await sendQuarantineGroup(group!.kelompok, counter.owner);
+    await syncNow(true);
+    await syncArena();
+    await syncArena();
+    expect(await statuses()).toEqual(['terkirim']);
+  },
+);
 
 test('a tablet that has lost its coupons gives out none until the server has told the last number', async () => {
   server.business.raffles.draws[0]!.urutan_terakhir = 9;

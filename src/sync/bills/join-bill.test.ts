@@ -62,6 +62,13 @@ test.each<[string, here: BillCopy, there: BillCopy, dishes: string[], order: Pul
     { table_id: 'T3' },
   ],
   [
+    'a dish that an older copy has wiped off the bill is due all the same',
+    copy({}, dish(RICE), dish(TEA)),
+    copy({ updated_at: LATE }, dish(RICE)),
+    [RICE, TEA],
+    {},
+  ],
+  [
     'what is ordered while the bill is called off is due alone',
     copy({ is_dirty: 1 }, dish(RICE), dish(TEA), added),
     copy(gone, dish(RICE), dish(TEA)),

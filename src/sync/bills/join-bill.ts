@@ -102,7 +102,7 @@ function choiceBetween({ local, server, told }: BillVersions): Choice {
 const hasLeft = ({ order }: BillCopy) => !isUnpaid(order) && isMoved(order);
 const valueIn = (facts: BillFacts, fact: string) => facts[fact] ?? null;
 
-function joinLines({ local, server }: BillVersions, choose: Choice): PulledRow[] {
+function joinLines({ local, server, told }: BillVersions, choose: Choice): PulledRow[] {
   const here = new Map(local.lines.map((line) => [line.id, line]));
   const known = new Set(server.lines.map(({ id }) => id));
   const families = groupBy([...server.lines, ...local.lines], ({ id }) => familyOf(textOf(id)));
@@ -112,10 +112,14 @@ function joinLines({ local, server }: BillVersions, choose: Choice): PulledRow[]
       const kin = families.get(familyOf(textOf(line.id)))!.filter(({ id }) => id !== line.id);
       return own ? joinLine(own, line, kin, choose) : line;
     }),
-    // What the server had and has no longer was removed there.
-    ...local.lines.filter(({ id, synced_at }) => !known.has(id) && (!synced_at || server.lines.length === 0)),
+    // No tablet removes a line: whoever has sent the bill without it hadn't heard of it.
+    ...local.lines.filter(({ id }) => !known.has(id) && timesLacked(told, id) <= MOST_REPEATS),
   ];
 }
+
+/** How often the server didn't have the line when this tablet sent it. */
+const timesLacked = (told: ToldBill | undefined, id: unknown) =>
+  told?.ubahan[`${textOf(id)}.jumlah`]?.sebelum.filter((value) => value === null).length ?? 0;
 
 /** With the other rows of the same dish. */
 function joinLine(mine: PulledRow, theirs: PulledRow, kin: readonly PulledRow[], choose: Choice): PulledRow {

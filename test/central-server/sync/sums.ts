@@ -51,7 +51,7 @@ const SUMS: Readonly<Record<string, (records: Records, row: Row) => Row>> = {
     return {
       ...standing,
       tier_id: tier?.id ?? null,
-      last_transaction_at: last?.created_at ?? last_transaction_at,
+      last_transaction_at: last?.created_at ?? visits.at(-1)?.created_at ?? last_transaction_at ?? null,
     };
   },
 

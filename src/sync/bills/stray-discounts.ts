@@ -158,9 +158,12 @@ export function lostDiscounts(
     const wasTold = factsOf(before).diskon === (known?.isi.diskon ?? null);
     const isPaidWithout =
       (isKnown || wasTold ? mine! > theirs! : mine !== theirs) || wasGiven < Number(discount?.amount);
-    // Beside what was given by hand, nobody gets a voucher or a promotion.
+    // Beside what was given by hand, nobody gets a voucher or a promotion, nor the other way round where it was known.
     const isOutdone = (one: PulledRow) =>
-      !isByHand(one) && now.discounts.some((row) => isWhole(row) && isByHand(row));
+      now.discounts.some(
+        (row) =>
+          isWhole(row) && isByHand(row) !== isByHand(one) && (isByHand(row) || isSameDiscount(row, one)),
+      );
     return discount && isOwn && isPaidWithout && !isOutdone(discount) && !isElsewhere(discount, id)
       ? [{ kind: 'discount', order: now.order, amount: Number(discount.amount) }]
       : [];

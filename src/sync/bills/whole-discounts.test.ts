@@ -207,6 +207,20 @@ test.each([
   expect(amounts).toEqual(missed);
 });
 
+test.each([
+  ['knew of it', relatedId(GIVEN, 'voucher'), []],
+  ['hadn’t heard of it', OTHER, [1000]],
+])(
+  'a discount by hand is missed where a guest paid with a voucher, unless the cashier %s',
+  (_, id, missed) => {
+    const before = copy([given(GIVEN, unsent)]);
+    const now = copy([given(id, VOUCHER)], {}, { status: 'paid', discount_amount: 700 });
+    const changes = new Map([['nota', { before, server: now, now }]]);
+    const amounts = lostDiscounts(changes, NOTHING_ELSE).map((one) => 'amount' in one && one.amount);
+    expect(amounts).toEqual(missed);
+  },
+);
+
 test('a discount that the server has taken is missed in the payment, though its answer was lost', () => {
   const before = copy([given(GIVEN)]);
   const known = { isi: factsOf(copy([])), ubahan: {} };

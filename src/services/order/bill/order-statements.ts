@@ -2,7 +2,7 @@ import type { BatchStatement } from '@/db/database';
 import { insertQuietly } from '@/db/statements';
 import type { OrderTotals } from '@/lib/money/order-totals';
 import { discountAmountOf, type AppliedDiscount } from '@/lib/order/cart-line';
-import { relatedId } from '@/lib/derived-id';
+import { newRelatedId, relatedId } from '@/lib/derived-id';
 import { newId } from '@/lib/uuid';
 import type { Tables } from '@/db/rows';
 
@@ -47,7 +47,10 @@ export function discountStatements(
   ];
 }
 
-/** Two tablets that save the same bill keep its discount, rather than give it twice: by its family they know it. */
+/**
+ * Two tablets that save the same bill keep its discount, rather than give it twice: by its family they know it. So does
+ * a voucher or a promotion that takes the place of what was given by hand: whoever gave that sees that it was known.
+ */
 function idOfDiscount(
   { promotion_id, voucher_id, value_type, value, amount }: AppliedDiscount,
   earlier: readonly DiscountRow[],
@@ -61,5 +64,9 @@ function idOfDiscount(
     rows.reduce((sum, row) => sum + row.amount, 0) === amount ||
     (value_type === 'percent' && rows.some((row) => row.value_type === value_type && row.value === value));
   const [first] = rows.map(({ id }) => id).toSorted();
-  return first && isSame ? relatedId(first, 'simpan') : newId();
+  if (first && isSame) return relatedId(first, 'simpan');
+  const byHand = earlier.find(
+    (row) => row.order_item_id === orderItemId && !row.promotion_id && !row.voucher_id,
+  );
+  return byHand && (promotion_id || voucher_id) ? newRelatedId(byHand.id) : newId();
 }

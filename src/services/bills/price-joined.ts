@@ -9,7 +9,7 @@ import { readMenu } from '@/services/order/ground/menu-facts';
 import { newLineStatements } from '@/services/order/bill/new-lines';
 import { readOffers, type Offers } from '@/services/order/price/offers';
 import { billContent } from '@/services/order/ground/bill-content';
-import { discountStatements } from '@/services/order/bill/order-statements';
+import { discountStatements } from '@/services/order/bill/discount-statements';
 import { priceBill } from '@/services/order/price/price-bill';
 import { orderTotalsColumns } from '@/services/order/bill/recompute-totals';
 import type { StoredBill } from '@/services/order/ground/stored-bill';

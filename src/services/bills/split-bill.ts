@@ -26,7 +26,7 @@ import { belumLunas, type OrderRow } from '@/services/order/ground/order-row';
 import { assertOrderHeldHere } from '@/services/order/ground/order-holder';
 import { billContent, orderDiscountRow, rowsBehind } from '@/services/order/ground/bill-content';
 import { nextOrderNumber, numberTaken } from '@/services/order/bill/order-number';
-import { totalsColumns } from '@/services/order/bill/order-statements';
+import { totalsColumns } from '@/services/order/bill/totals-columns';
 import {
   pernyataanBuangPotonganBasi,
   releaseDiscountStatements,

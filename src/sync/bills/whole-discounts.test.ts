@@ -106,6 +106,14 @@ test.each([
   },
 );
 
+test('a discount whose giver never got an answer gives way to the voucher that another tablet has given instead', () => {
+  const local = copy([given(GIVEN, unsent)], {}, { is_dirty: 1 });
+  const server = copy([given(relatedId(GIVEN, 'voucher'), VOUCHER)]);
+  const told = { isi: factsOf(copy([])), ubahan: {} };
+  const { discounts } = joinBill({ local, server, told, released: new Set() });
+  expect(discounts).toMatchObject([VOUCHER]);
+});
+
 test.each([
   ['paid', {}],
   ['open', moved],

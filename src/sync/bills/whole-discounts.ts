@@ -12,6 +12,8 @@ export const isByHand = ({ promotion_id, voucher_id }: PulledRow) => !promotion_
  */
 export function wholeDiscounts({ local, server, told, released }: BillVersions, choose: Choice): PulledRow[] {
   const whole = ({ discounts }: BillCopy) => discounts.filter(({ order_item_id }) => !order_item_id);
+  const inPlace = inPlaceOfOther(whole(local), whole(server));
+  if (inPlace.length > 0) return inPlace;
   // A copy that the server had made before may tell of none, or of those that have gone to another bill since.
   const isOwnNews = choose('diskon') === 'local';
   const isOld =
@@ -28,4 +30,13 @@ export function wholeDiscounts({ local, server, told, released }: BillVersions, 
   const byHand = [...new Map(later.map((row) => [familyOf(textOf(row.id)), row])).values()];
   if (byHand.length > 0) return byHand;
   return whole(isOwnNews ? local : server).filter((row) => !isByHand(row));
+}
+
+/** A voucher that somebody has given instead of what the other copy still has. */
+function inPlaceOfOther(...[one, other]: [readonly PulledRow[], readonly PulledRow[]]): PulledRow[] {
+  const replace = (rows: readonly PulledRow[], known: readonly PulledRow[]) => {
+    const families = new Set(known.filter(isByHand).map(({ id }) => familyOf(textOf(id))));
+    return rows.filter((row) => !isByHand(row) && families.has(familyOf(textOf(row.id))));
+  };
+  return [...replace(one, other), ...replace(other, one)];
 }

@@ -2,7 +2,7 @@ import type { Tables } from '@/db/rows';
 import { calculateOrderTotals } from '@/lib/money/order-totals';
 import { resolveTariff } from '@/services/order/price/tariff';
 import { textOf } from '@/lib/parse-object';
-import { totalsColumns } from '@/services/order/bill/order-statements';
+import { totalsColumns } from '@/services/order/bill/totals-columns';
 import type { Business, ServerDevice } from '#test/central-server/business';
 import type { PushRecord, Verdict } from './push';
 import {

@@ -19,7 +19,7 @@ import {
   type NewOrderFacts,
   type NewOrderInput,
 } from './new-order';
-import { discountStatements } from './order-statements';
+import { discountStatements } from './discount-statements';
 import { readSale, type SaleFacts } from '@/services/order/ground/sale-facts';
 import {
   assertDeliveryPartnerRules,

@@ -17,7 +17,7 @@ import {
 import type { CancelledLine } from '@/services/order/ground/refusals';
 import type { MenuFacts } from '@/services/order/ground/menu-facts';
 import { lineColumns, modifierStatement, newLineStatements, type LineStatements } from './new-lines';
-import { discountStatements } from './order-statements';
+import { discountStatements } from './discount-statements';
 import { pernyataanPotonganDilepas } from '@/services/order/price/released-discounts';
 import { assertCartNotStale } from './stale-cart';
 import type { StoredBill, StoredLine } from '@/services/order/ground/stored-bill';

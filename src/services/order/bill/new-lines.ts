@@ -6,7 +6,7 @@ import { priceTimesQty } from '@/lib/money/quantity';
 import { derivedId } from '@/lib/derived-id';
 import { newId } from '@/lib/uuid';
 import type { CostSnapshots } from '@/services/order/price/cost-snapshots';
-import { discountStatements } from './order-statements';
+import { discountStatements } from './discount-statements';
 
 interface NewLineContext {
   orderId: string;

@@ -7,7 +7,7 @@ import type { OrderTotals } from '@/lib/money/order-totals';
 import type { Approval } from '@/lib/people/approval';
 import type { OrderRow } from '@/services/order/ground/order-row';
 import { nextOrderNumber, numberTaken } from './order-number';
-import { totalsColumns } from './order-statements';
+import { totalsColumns } from './totals-columns';
 import type { PriceLevelRecord, PriceMember } from '@/services/order/price/sale-rules';
 import {
   billOfGuestsStatement,

@@ -4,7 +4,7 @@ import { updateRow } from '@/db/statements';
 import { calculateOrderTotals, type PricedLine, type Tariff } from '@/lib/money/order-totals';
 import type { OrderRow } from '@/services/order/ground/order-row';
 import { bacaIsiNota } from '@/services/order/ground/bill-content';
-import { totalsColumns } from '@/services/order/bill/order-statements';
+import { totalsColumns } from '@/services/order/bill/totals-columns';
 import { readLockedTariff, resolveTariff } from '@/services/order/price/tariff';
 
 /** Prices a stored order again from its lines; null when its outlet is gone. */

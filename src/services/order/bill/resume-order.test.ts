@@ -1,5 +1,8 @@
 import { beforeEach, describe, expect, test } from 'vitest';
-import { execute, getFirst, query, run } from '@/db/database';
+import { execute, getFirst, query, run, runBatch } from '@/db/database';
+import { insertQuietly, insertRow } from '@/db/statements';
+import { familyOf } from '@/lib/derived-id';
+import { newId } from '@/lib/uuid';
 import type { Tables } from '@/db/rows';
 import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
 import { calculateOrderTotals } from '@/lib/money/order-totals';
@@ -379,6 +382,23 @@ describe('saving a bill again', () => {
     await run('UPDATE orders SET is_dirty = 0');
     await save(bill, (items) => items, { potonganDimuat: [] });
     expect(await query('SELECT discount_id FROM potongan_dilepas')).toEqual([]);
+  });
+
+  test.each([
+    ['two tablets know each its own discount after another save', false, [500, 300]],
+    ['who gave a discount sees that a voucher has taken its place', true, [200]],
+  ])('%s', async (_, isReplaced, amounts) => {
+    const bill = await keep(await cartOf(1), { orderDiscount: manual(500) });
+    const given = (await getFirst<Tables['order_discounts']>('SELECT * FROM order_discounts'))!;
+    const other = newId();
+    await runBatch([insertQuietly('order_discounts', { ...given, id: other, value: 300, amount: 300 })]);
+    await runBatch([insertRow('vouchers', { id: 'voucher', code: 'HEMAT' })]);
+    const voucher = { ...manual(200), source: 'voucher' as const, voucher_id: 'voucher' };
+    await save(bill, (items) => items, {}, isReplaced ? voucher : undefined);
+    const rows = await query<{ id: string; amount: number }>('SELECT id, amount FROM order_discounts');
+    expect(rows.map(({ amount }) => amount)).toEqual(amounts);
+    const families = [given.id, other].map(familyOf).slice(0, rows.length);
+    expect(rows.map(({ id }) => familyOf(id))).toEqual(families);
   });
 
   test.each([

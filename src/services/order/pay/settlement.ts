@@ -14,7 +14,8 @@ import { pendingPostingStatement } from '@/services/stock/postings';
 import type { CheckoutPayment } from './checkout-checks';
 import type { OrderRow } from '@/services/order/ground/order-row';
 import { receiptCodeStatement } from '@/services/order/bill/order-number';
-import { discountStatements, totalsColumns } from '@/services/order/bill/order-statements';
+import { discountStatements } from '@/services/order/bill/discount-statements';
+import { totalsColumns } from '@/services/order/bill/totals-columns';
 import type { PaymentFacts, PaymentTerms } from './payment-terms';
 import type { SaleFacts } from '@/services/order/ground/sale-facts';
 

@@ -1,21 +1,9 @@
 import type { BatchStatement } from '@/db/database';
-import { insertQuietly } from '@/db/statements';
-import type { OrderTotals } from '@/lib/money/order-totals';
-import { discountAmountOf, type AppliedDiscount } from '@/lib/order/cart-line';
-import { newRelatedId, relatedId } from '@/lib/derived-id';
-import { newId } from '@/lib/uuid';
 import type { Tables } from '@/db/rows';
-
-export function totalsColumns(totals: OrderTotals) {
-  return {
-    subtotal: totals.subtotal,
-    discount_amount: totals.discountAmount,
-    service_charge_amount: totals.serviceChargeAmount,
-    tax_amount: totals.taxAmount,
-    rounding_amount: totals.roundingAmount,
-    total: totals.total,
-  };
-}
+import { insertQuietly } from '@/db/statements';
+import { newRelatedId, relatedId } from '@/lib/derived-id';
+import { discountAmountOf, type AppliedDiscount } from '@/lib/order/cart-line';
+import { newId } from '@/lib/uuid';
 
 type DiscountRow = Tables['order_discounts'];
 
@@ -30,22 +18,41 @@ export function discountStatements(
 ): BatchStatement[] {
   if (!discount || amount <= 0) return [];
   const { promotion_id, voucher_id, value_type, value, approved_by } = discount;
-  return [
+  const given = { ...discount, amount };
+  const rows = sameKind(given, earlier, orderItemId);
+  // What several tablets have given by hand stays apart: each of them knows its own.
+  const isJoint = !promotion_id && !voucher_id && rows.length > 1 && worthOf(rows) === amount;
+  const parts = isJoint
+    ? rows.map((row) => ({ ...row, id: relatedId(row.id, 'simpan') }))
+    : [{ id: idOfDiscount(given, rows, earlier, orderItemId), value_type, value, amount, approved_by }];
+  return parts.map((part) =>
     // A discount travels with its order.
     insertQuietly('order_discounts', {
-      id: idOfDiscount({ ...discount, amount }, earlier, orderItemId),
+      id: part.id,
       order_id: orderId,
       order_item_id: orderItemId,
       promotion_id,
       voucher_id,
       type,
-      value_type,
-      value,
-      amount,
-      approved_by,
+      value_type: part.value_type,
+      value: part.value,
+      amount: part.amount,
+      approved_by: part.approved_by,
     }),
-  ];
+  );
 }
+
+const sameKind = (
+  { promotion_id, voucher_id }: AppliedDiscount,
+  earlier: readonly DiscountRow[],
+  orderItemId: string | null,
+) =>
+  earlier.filter(
+    (row) =>
+      row.order_item_id === orderItemId && row.promotion_id === promotion_id && row.voucher_id === voucher_id,
+  );
+
+const worthOf = (rows: readonly DiscountRow[]) => rows.reduce((sum, { amount }) => sum + amount, 0);
 
 /**
  * Two tablets that save the same bill keep its discount, rather than give it twice: by its family they know it. So does
@@ -53,15 +60,12 @@ export function discountStatements(
  */
 function idOfDiscount(
   { promotion_id, voucher_id, value_type, value, amount }: AppliedDiscount,
+  rows: readonly DiscountRow[],
   earlier: readonly DiscountRow[],
   orderItemId: string | null,
 ): string {
-  const rows = earlier.filter(
-    (row) =>
-      row.order_item_id === orderItemId && row.promotion_id === promotion_id && row.voucher_id === voucher_id,
-  );
   const isSame =
-    rows.reduce((sum, row) => sum + row.amount, 0) === amount ||
+    worthOf(rows) === amount ||
     (value_type === 'percent' && rows.some((row) => row.value_type === value_type && row.value === value));
   const [first] = rows.map(({ id }) => id).toSorted();
   if (first && isSame) return relatedId(first, 'simpan');

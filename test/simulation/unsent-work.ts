@@ -1,6 +1,6 @@
 import type { Database } from '@sqlite.org/sqlite-wasm';
 import { RESTORED_KEY } from '@/db/data-epoch';
-import { textOf } from '@/lib/parse-object';
+import { parseObject, recordOf, textOf } from '@/lib/parse-object';
 import type { Tablet } from './tablet';
 
 interface Stock {
@@ -24,8 +24,11 @@ export class UnsentWork {
     this.#stocks = readStocks(database);
     this.#lastMove = Number(database.selectValue('SELECT MAX(rowid) FROM stock_mutations'));
     this.#dishes = readDishes(database);
-    const place = database.selectValue("SELECT value FROM app_settings WHERE key = 'pull_transaksi_since'");
-    this.#isMidList = app.sinkronSedangBerjalan() || textOf(place).includes('~');
+    const read = (key: string) => database.selectValue('SELECT value FROM app_settings WHERE key = ?', [key]);
+    const place = textOf(read('pull_transaksi_since'));
+    // The tablet may have gone dark before it had noted its place in the list.
+    const { sejak } = recordOf(parseObject(textOf(read('tarikan_mulai_pada'))));
+    this.#isMidList = app.sinkronSedangBerjalan() || place.includes('~') || place === sejak;
   }
 
   /** Before something else is done. */
@@ -51,7 +54,7 @@ export class UnsentWork {
       if (!left || ![...unsent].some((move) => left.unsent.has(move))) continue;
       const moves = this.#movesSince(database, place);
       const moved = moves.reduce((sum, move) => sum + move.quantity, 0);
-      const known = [...moves.filter(({ isSent }) => isSent), ...takenBackIn(database, place)];
+      const known = [...moves.filter(({ isSent }) => isSent), ...this.#takenBackIn(database, place)];
       if (isSumOfSome(this.#isMidList ? known : [], left.quantity + moved - quantity)) continue;
       this.faults.push(`of ${left.quantity} ${material} and ${moved} more, ${quantity} were found`);
     }
@@ -66,14 +69,16 @@ export class UnsentWork {
       .selectObjects(moves, [this.#lastMove, place])
       .map(({ is_dirty, quantity }) => ({ isSent: is_dirty === 0, quantity: Number(quantity) }));
   }
-}
 
-/** Another tablet may have done the same before: then the figure that had come knew of that, too. */
-function takenBackIn(database: Database, place: string): { quantity: number }[] {
-  const moves = `SELECT gerak.quantity FROM stock_mutations AS gerak
-    JOIN outlet_stocks AS stok ON stok.material_id = gerak.material_id AND stok.outlet_id = gerak.outlet_id
-    WHERE gerak.is_dirty = 1 AND gerak.reference_type = 'gerak_susulan' AND stok.id = ?`;
-  return database.selectValues(moves, [place]).map((quantity) => ({ quantity: Number(quantity) }));
+  /** Another tablet may have done the same before: then the figure that had come knew of that, too. */
+  #takenBackIn(database: Database, place: string): { quantity: number }[] {
+    const moves = `SELECT gerak.quantity FROM stock_mutations AS gerak
+      JOIN outlet_stocks AS stok ON stok.material_id = gerak.material_id AND stok.outlet_id = gerak.outlet_id
+      WHERE (gerak.is_dirty = 1 OR gerak.id IN (SELECT value FROM json_each(?)))
+        AND gerak.reference_type = 'gerak_susulan' AND stok.id = ?`;
+    const unsent = JSON.stringify([...this.#stocks.get(place)!.unsent]);
+    return database.selectValues(moves, [unsent, place]).map((quantity) => ({ quantity: Number(quantity) }));
+  }
 }
 
 /** Of none, too. */

@@ -113,7 +113,9 @@ function joinLines({ local, server, told }: BillVersions, choose: Choice): Pulle
       return own ? joinLine(own, line, kin, choose) : line;
     }),
     // No tablet removes a line: whoever has sent the bill without it hadn't heard of it.
-    ...local.lines.filter(({ id }) => !known.has(id) && timesLacked(told, id) <= MOST_REPEATS),
+    ...local.lines.filter(
+      ({ id, synced_at }) => !known.has(id) && (!synced_at || timesLacked(told, id) <= MOST_REPEATS),
+    ),
   ];
 }
 

@@ -487,13 +487,19 @@ test('a dish on a known bill is found on the menu once that has come, too', asyn
 });
 
 test.each([
-  ['is on a bill of its own', 0, []],
-  ['is told of where the server takes it for removed', 2, ['Menu belum masuk bill']],
-])('what guests order while their bill is paid here %s', async (_, failures, notices) => {
+  ['is on a bill of its own', 0, false, []],
+  ['is told of where the server takes it for removed', 2, false, ['Menu belum masuk bill']],
+  ['is told of, too, where others called the bill off without it', 2, true, ['Menu belum masuk bill']],
+])('what guests order while their bill is paid here %s', async (_, failures, isCalledOff, notices) => {
   storeBill();
   await sync();
   const { items, potonganDimuat } = await resumeOrderToCart('nota');
   addLine(server.business, 'nota', { name: 'Kopi', base_price: 9000 }, 1);
+  if (isCalledOff) {
+    const { records } = server.business.sync;
+    records.change('order_items', 'teh', { cancel_reason: 'Salah pesan' });
+    records.change('orders', 'nota', { status: 'cancelled', void_reason: 'Salah pesan' });
+  }
   await promoteOpenOrderToPaid({ ...cashSale(counter, items), orderId: 'nota', potonganDimuat });
   for (let time = 0; time < failures; time += 1) {
     void server.disturb('/api/v1/mobile/sync/push', { status: 500 });

@@ -7,8 +7,9 @@ import { textOf } from '@/lib/parse-object';
 import { noticeStatement } from '@/services/kitchen/kept-notices';
 import { useKitchenPrintStore } from '@/stores/kitchen-print.store';
 import type { PulledRow, PulledTables } from '@/sync/pull/statement';
-import { isCalledOff, isUnpaid } from './bill-copy';
+import { isCalledOff, isSettled, isUnpaid } from './bill-copy';
 import { billNotices } from './bill-notices';
+import { isMoved, wasSeen } from './line-reasons';
 
 const KEY = 'menu_terlewat';
 const NAMED = ['id', 'name', 'quantity', 'customer_name', 'local_order_number'] as const;
@@ -47,7 +48,7 @@ export async function followPassedDishes(tables: PulledTables, isLastPart: boole
 }
 
 async function findLateDishes({ orders = [], order_items = [] }: PulledTables): Promise<PassedDish[]> {
-  const unpaidThere = orders.filter(isUnpaid);
+  const unpaidThere = orders.filter((order) => !isSettled(order));
   const paidHere = await existingAmong(
     'orders',
     unpaidThere,
@@ -58,13 +59,19 @@ async function findLateDishes({ orders = [], order_items = [] }: PulledTables): 
   const lines = groupBy(order_items, ({ order_id }) => order_id);
   const dishes = unpaidThere
     .filter(({ id }) => paidHere.has(id))
-    .flatMap((order) => (lines.get(order.id) ?? []).map((line) => ({ line, order })));
+    .flatMap((order) => dueOn(order, lines.get(order.id) ?? []).map((line) => ({ line, order })));
   const known = await existingAmong('order_items', dishes, ({ line }) => line.id);
   // What was only moved there, its old bill has back.
   const isOrdered = ({ id, added_by_promo }: PulledRow) => !added_by_promo && isFirstOfFamily(textOf(id));
   return dishes
     .filter(({ line }) => !isCalledOff(line) && isOrdered(line) && !known.has(line.id))
     .map(({ line, order }) => ({ line: named(line), order: named(order) }));
+}
+
+/** Of a bill that others have called off, what they hadn't seen on it. */
+function dueOn(order: PulledRow, lines: readonly PulledRow[]): readonly PulledRow[] {
+  if (isUnpaid(order) || isMoved(order)) return lines;
+  return lines.some(wasSeen) ? lines.filter((line) => !wasSeen(line)) : [];
 }
 
 const named = (row: PulledRow): PulledRow =>

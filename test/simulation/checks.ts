@@ -1,4 +1,4 @@
-import { isTwinBill } from '@/sync/bills/line-reasons';
+import { isTwin, isTwinBill } from '@/sync/bills/line-reasons';
 import { familyOf } from '@/lib/derived-id';
 import { groupBy } from '@/lib/group-by';
 import { parseSalesReport } from '@/reports/central-answers';
@@ -95,11 +95,12 @@ function undoneWork({ sync }: Business, counters: readonly Counters[], touched: 
     [...cashier.left].flatMap(([id, texts]) => {
       const left = known(texts);
       // The server moves dishes that come after the payment to a bill of their own.
-      const lines = sync.records.under('order_items', id).map(({ data }) => textOf(data.id));
+      const dishes = sync.records.under('order_items', id).map(({ data }) => data);
+      const lines = dishes.map((dish) => textOf(dish.id));
       const before = left.flatMap((text) => /^[0-9a-f]{8}(?=:)/.exec(text) ?? []);
       if (touched.isShared([id, ...lines, ...before]) || isListed(tablet.database, id)) return [];
-      // The bill that its dishes came from was paid with them elsewhere.
-      if (isTwinBill(sync.records.find('orders', id)?.data ?? {})) return [];
+      // Dishes had come from another bill, and were divided or paid there.
+      if (isTwinBill(sync.records.find('orders', id)?.data ?? {}) || dishes.some(isTwin)) return [];
       const there = known(storedBill(sync.records, id));
       return there.join() === left.join()
         ? []
@@ -352,12 +353,21 @@ function guestPaymentFaults({ sync, guestPayments }: Business, counters: readonl
   const isDisputed = (id: string) =>
     turnedDown.has(id) ||
     counters.some(({ tablet: { database } }) => isListed(database, id) || isInQuarantine(database, id));
+  // Only somebody who is logged in tells the server of it.
+  const isToBeTold = (id: string) =>
+    counters.some(({ tablet: { database } }) =>
+      database.selectValue(
+        "SELECT 1 FROM app_settings WHERE key = 'bayar_tamu_tertunda' AND INSTR(value, ?)",
+        [id],
+      ),
+    );
   return guestPayments.flatMap(({ id, nominal, hasil, order_id }) => {
     const paid = sync.records
       .rows('orders')
       .filter(({ payment_proof_image: proof }) => proof === `bayar-tamu:otomatis:${id}`);
     const [order] = paid;
     if (hasil === 'diterima' && !order && isDisputed(order_id ?? '')) return [];
+    if (hasil === null && paid.length === 1 && isToBeTold(id)) return [];
     const isRight = order
       ? paid.length === 1 && hasil === 'diterima' && order.id === order_id && order.total === nominal
       : hasil === null;

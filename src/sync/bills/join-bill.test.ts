@@ -238,6 +238,13 @@ test('who refuses a dish refuses the portion, too, that another tablet had moved
   expect([kept, overpaid]).toEqual([new Map([[rest.id, 0]]), 1]);
 });
 
+test('a dish that is at the table keeps the time at which another tablet had it ready', () => {
+  const local = copy({ is_dirty: 1 }, dish(RICE, { status: 'served', ready_at: null }));
+  const server = copy({}, dish(RICE, { status: 'ready', ready_at: LATE }));
+  const [line] = joinBill({ local, server, told: undefined, released: new Set() }).lines;
+  expect(line).toMatchObject({ status: 'served', ready_at: LATE });
+});
+
 test('what was made of a portion that is called off already goes to the one that has left', () => {
   const part = partOf('sisa');
   const rest = (changes: PulledRow) => dish(part, { quantity: 1, ...changes });

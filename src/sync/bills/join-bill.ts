@@ -75,14 +75,18 @@ const sinceTaken = (takenAt: string, { order }: BillCopy) =>
   Date.parse(textOf(order.updated_at)) - Date.parse(takenAt);
 
 /** Whether this tablet has changed the fact, and the server's copy doesn't know it. */
-function choiceBetween({ local, server, told }: BillVersions): Choice {
+function choiceBetween({ local, server, told, released }: BillVersions): Choice {
   const [here, there] = [factsOf(local), factsOf(server)];
+  const given = server.discounts.filter((row) => !row.order_item_id && isByHand(row));
+  const isTakenOff = given.length > 0 && given.every(({ id }) => released.has(textOf(id)));
   // What was given by hand, the server keeps by itself.
   const isKept = local.discounts.some((row) => !row.order_item_id && isByHand(row));
   const isLater = textOf(local.order.updated_at) > textOf(server.order.updated_at);
   return (fact) => {
     const [mine, theirs] = [valueIn(here, fact), valueIn(there, fact)];
     if (mine === theirs) return 'server';
+    // It was sent from here, unanswered, or known, and changed once more since.
+    if (fact === 'diskon' && isTakenOff) return 'local';
     if (!told) return local.order.is_dirty === 1 ? 'local' : 'server';
     const before = valueIn(told.isi, fact);
     // Who joins a bill to another takes its discount along, and nobody's wish is undone by that.
@@ -180,7 +184,8 @@ function progressOf(mine: PulledRow, theirs: PulledRow, quantity: unknown): Pull
   };
   const status = served >= Number(quantity) ? 'served' : made >= Number(quantity) ? 'ready' : null;
   if (status) {
-    const ready_at = reached(further) > 0 ? further.ready_at : nowIso();
+    const known = further.ready_at ?? mine.ready_at ?? theirs.ready_at ?? null;
+    const ready_at = reached(further) > 0 ? known : nowIso();
     return { ...counts, status, ready_at };
   }
   if (reached(further) === 0) return { ...further, ...counts };

@@ -75,6 +75,13 @@ test.each<[string, here: BillCopy, there: BillCopy, before: PulledRow[], amounts
     [2000],
   ],
   [
+    'that was changed here, and changed back before any answer came, holds',
+    copy([given(OTHER, unsent)], {}, { is_dirty: 1 }),
+    copy([given(GIVEN, { value: 2000, amount: 2000 })]),
+    [given(GIVEN)],
+    [1000],
+  ],
+  [
     'that has gone from here doesn’t come back with an old copy',
     copy([], moved, { is_dirty: 1 }),
     copy([given(relatedId(GIVEN, 'simpan'))]),

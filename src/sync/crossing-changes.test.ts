@@ -1069,6 +1069,23 @@ test('an expense that was taken back here stays so, though the owner has taken i
   expect(business.sync.records.rows('expenses')).toMatchObject([taken]);
 });
 
+test('what is changed on a bill, and changed back before any answer came, stays as it was', async () => {
+  storeBill();
+  await sync();
+  const { items, orderDiscount, potonganDimuat } = await resumeOrderToCart('nota');
+  const totals = calculateOrderTotals(items, counter.outlet, []);
+  const save = (notes: string) =>
+    updateOpenOrder('nota', items, totals, orderDiscount, { userId: counter.owner, potonganDimuat, notes });
+  await save('Pedas');
+  void server.disturb('/api/v1/mobile/sync/push', 'answer lost');
+  await syncNow(true);
+  expect(server.business.sync.records.find('orders', 'nota')!.data.notes).toBe('Pedas');
+  await save('');
+  await sync(2);
+  expect(await query('SELECT notes FROM orders')).toEqual([{ notes: null }]);
+  expect(server.business.sync.records.find('orders', 'nota')!.data.notes).toBeNull();
+});
+
 async function sync(times = 1): Promise<void> {
   for (let run = 0; run < times; run += 1) expect(await syncNow(true)).toMatchObject({ success: true });
 }

@@ -58,3 +58,14 @@ export function afterLostAnswer(told: ToldBill, here: BillFacts, there: BillFact
   const { ubahan } = afterSending(told, { ...told.isi, ...Object.fromEntries(arrived) }, at);
   return { isi: there, ubahan };
 }
+
+/** What has left here, and may have arrived. */
+export function withUnanswered(told: ToldBill, sent: BillFacts, now: string): ToldBill {
+  const ubahan: Record<string, OwnChanges[string]> = { ...told.ubahan };
+  for (const [key, value] of Object.entries(sent)) {
+    const { sebelum = [] } = ubahan[key] ?? {};
+    if (value === (told.isi[key] ?? null) || sebelum.includes(value)) continue;
+    ubahan[key] = { sebelum: [...sebelum, value], pada: now };
+  }
+  return { ...told, ubahan };
+}

@@ -7,6 +7,7 @@ import { masihDiJalan } from '@/lib/web/ambil-berbatas';
 import { askServer, serverRefusalText } from '@/services/central/ask-server';
 import { getTokenPerangkat } from '@/services/central/server-connection';
 import { isRegistered } from '@/sync/registration';
+import { rememberUnansweredBills } from '@/sync/bills/unanswered-bills';
 import { leavingRowStatements } from '@/sync/rows/told-rows';
 import { logDirection } from '@/sync/sync-log';
 import { pushIdempotencyKey } from './batch-key';
@@ -17,7 +18,7 @@ import { PushPlace } from './push-place';
 import { collectPushRecords } from './records';
 import { noteCountedRefusals, paceRefusals } from './refusals';
 import { applyPushResults, type PushAnswer, type PushResultItem } from './results';
-import { batchPushRecords, type PushRecord } from './units';
+import { batchPushRecords, tablesOf, type PushRecord } from './units';
 
 export const PESAN_BELUM_TERDAFTAR =
   'Perangkat ini belum didaftarkan ke server. Buka Pengaturan → Koneksi Sync → Daftarkan Perangkat sebelum menyalakan sinkronisasi.';
@@ -134,6 +135,9 @@ async function send(outletId: string, records: readonly PushRecord[], epoch: str
     lane: PUSH_LANE,
     label: 'kiriman',
   });
+  if (answer.kind === 'unreachable' || (answer.kind === 'refused' && answer.status >= 500)) {
+    await rememberUnansweredBills(tablesOf(records));
+  }
   if (answer.kind === 'unreachable') throw answer.error;
   if (answer.kind === 'refused') {
     const message = serverRefusalText(answer);

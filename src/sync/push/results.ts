@@ -1,7 +1,6 @@
 import { query, runBatch, runBatchBertahan } from '@/db/background';
 import type { BatchStatement, SqlValue } from '@/db/database';
 import { BATAS_TOLAK } from '@/db/refused-rows';
-import { groupBy } from '@/lib/group-by';
 import { nowIso } from '@/lib/time';
 import { nomorUlangNota } from '@/services/order/bill/order-number';
 import { copiesOf, factsOf, isSettled } from '@/sync/bills/bill-copy';
@@ -36,7 +35,7 @@ import {
   rejectionLogStatement,
   staleOrderStatement,
 } from './refusals';
-import { unitsOf, type PushRecord } from './units';
+import { tablesOf, unitsOf, type PushRecord } from './units';
 
 /** Texts that the server doesn't give are empty. */
 export interface PushResultItem {
@@ -146,14 +145,7 @@ function unitEffects(head: Answered, answered: readonly Answered[], context: Con
 }
 
 function sentBillStatement(answered: readonly Answered[], { told }: Context): BatchStatement {
-  const tables = groupBy(
-    answered.map(({ record }) => record),
-    ({ table }) => table,
-  );
-  const rows = Object.fromEntries(
-    [...tables].map(([table, records]) => [table, records.map(({ data }) => data)]),
-  );
-  const [[id, bill] = []] = copiesOf(rows);
+  const [[id, bill] = []] = copiesOf(tablesOf(answered.map(({ record }) => record)));
   if (isSettled(bill!.order)) return forgetBillStatement(id!);
   return rememberBillStatement(id!, afterSending(told.get(id!), factsOf(bill!), nowIso()));
 }

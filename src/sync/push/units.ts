@@ -1,3 +1,4 @@
+import { groupBy } from '@/lib/group-by';
 import { textOf } from '@/lib/parse-object';
 import { unitHeadOf, unitKey } from '@/sync/whole-units';
 
@@ -10,6 +11,12 @@ export interface PushRecord {
 export interface PushUnit {
   key: string;
   records: PushRecord[];
+}
+
+/** Their rows, by table. */
+export function tablesOf(records: readonly PushRecord[]): Record<string, PushRecord['data'][]> {
+  const tables = groupBy(records, ({ table }) => table);
+  return Object.fromEntries([...tables].map(([table, rows]) => [table, rows.map(({ data }) => data)]));
 }
 
 export const PUSH_BATCH_SIZE = 50;

@@ -184,7 +184,7 @@ function progressOf(mine: PulledRow, theirs: PulledRow, quantity: unknown): Pull
   };
   const status = served >= Number(quantity) ? 'served' : made >= Number(quantity) ? 'ready' : null;
   if (status) {
-    const known = further.ready_at ?? mine.ready_at ?? theirs.ready_at ?? null;
+    const known = further.ready_at ?? theirs.ready_at ?? null;
     const ready_at = reached(further) > 0 ? known : nowIso();
     return { ...counts, status, ready_at };
   }

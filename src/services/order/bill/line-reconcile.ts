@@ -101,8 +101,8 @@ function keptLineStatements(
 /** More of it goes back to the kitchen; lowered to what is already made, the line counts as whole. */
 function progressAfter(row: StoredLine, quantity: number): Pick<Partial<StoredLine>, 'status' | 'ready_at'> {
   if (toMilli(quantity) > toMilli(row.quantity)) return { status: 'pending', ready_at: null };
-  const isWhole = row.status === 'ready' || row.status === 'served';
-  if (isWhole || quantity <= 0 || row.jumlah_dibuat < quantity) return {};
+  const isMade = row.status === 'ready' || row.jumlah_dibuat >= quantity;
+  if (row.status === 'served' || quantity <= 0 || !isMade) return {};
   return { status: row.jumlah_diantar >= quantity ? 'served' : 'ready' };
 }
 

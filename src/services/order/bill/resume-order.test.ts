@@ -361,11 +361,16 @@ describe('saving a bill again', () => {
   });
 
   test.each([
-    [3, 'served'],
-    [2, 'ready'],
-  ])('lowered to the portions made, of which %d are served, the line is %s', async (served, status) => {
+    [3, 3, 'served'],
+    [3, 2, 'ready'],
+    [5, 3, 'served'],
+  ])('lowered to 3 when %d are made and %d served, the line is %s', async (made, served, status) => {
     const bill = await keep(await cartOf(5));
-    await run('UPDATE order_items SET jumlah_dibuat = 3, jumlah_diantar = ?', [served]);
+    await run('UPDATE order_items SET status = ?, jumlah_dibuat = ?, jumlah_diantar = ?', [
+      made === 5 ? 'ready' : 'pending',
+      made,
+      served,
+    ]);
     await save(bill, ([saved]) => [{ ...saved!, quantity: 3 }], BATAL);
     expect((await lines(bill))[0]).toMatchObject({ quantity: 3, status });
   });

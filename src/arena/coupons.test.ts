@@ -40,6 +40,14 @@ const statuses = async () =>
     ({ status }) => status,
   );
 
+async function sendFromQuarantine(): Promise<void> {
+  const [group] = await listQuarantineGroups();
+  await sendQuarantineGroup(group!.kelompok, counter.owner);
+  await syncNow(true);
+  await syncArena();
+  await syncArena();
+}
+
 /** What happens while the server's next answer there is on its way. */
 function beforeAnswer(path: string, happens: () => Promise<unknown>): void {
   const real = globalThis.fetch;
@@ -114,11 +122,7 @@ test('the coupon of a sale in quarantine waits until that is sent', async () => 
   await syncNow(true);
   await syncArena();
   expect(await statuses()).toEqual(['baru']);
-  const [group] = await listQuarantineGroups();
-  await sendQuarantineGroup(group!.kelompok, counter.owner);
-  await syncNow(true);
-  await syncArena();
-  await syncArena();
+  await sendFromQuarantine();
   expect(await statuses()).toEqual(['terkirim']);
 });
 
@@ -140,11 +144,7 @@ test.each(['before', 'after'])(
     await syncArena();
     expect(await statuses()).toEqual([when === 'after' ? 'baru' : 'ditolak']);
     if (when === 'before') await loseSale();
-    const [group] = await listQuarantineGroups();
-    await sendQuarantineGroup(group!.kelompok, counter.owner);
-    await syncNow(true);
-    await syncArena();
-    await syncArena();
+    await sendFromQuarantine();
     expect(await statuses()).toEqual(['terkirim']);
   },
 );

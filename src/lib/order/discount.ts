@@ -5,6 +5,10 @@ const CENT = 0.01;
 /** What another device may have rounded otherwise. */
 const HALF_RUPIAH = 0.5;
 
+/** Given by staff, rather than earned with a promotion or a voucher. */
+export const isByHand = (row: { promotion_id?: unknown; voucher_id?: unknown }) =>
+  !row.promotion_id && !row.voucher_id;
+
 /** What a discount takes off this much. What staff give is exact; promotions and vouchers give whole rupiah. */
 export function discountWorth(
   base: number,

@@ -1,6 +1,7 @@
 import { familyOf } from '@/lib/derived-id';
 import { groupBy } from '@/lib/group-by';
 import { priceTimesQty, subtractQty } from '@/lib/money/quantity';
+import { isByHand } from '@/lib/order/discount';
 import { textOf } from '@/lib/parse-object';
 import { nowIso } from '@/lib/time';
 import type { PulledRow } from '@/sync/pull/statement';
@@ -8,7 +9,7 @@ import { CONTENT, ENTRIES, factsOf, isCalledOff, isUnpaid, type BillCopy, type B
 import { withStatus } from './bill-status';
 import { isMoved, isTwin, reasonOf } from './line-reasons';
 import { progressColumns, reachedPortions } from './portions';
-import { isByHand, wholeDiscounts } from './whole-discounts';
+import { wholeDiscounts } from './whole-discounts';
 import { MOST_REPEATS, type ToldBill } from './told-bills';
 
 type Side = 'local' | 'server';

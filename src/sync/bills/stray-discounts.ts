@@ -1,11 +1,11 @@
 import type { PulledRow } from '@/sync/pull/statement';
 import { familyOf, isFirstOfFamily, relatedId } from '@/lib/derived-id';
+import { isByHand } from '@/lib/order/discount';
 import { textOf } from '@/lib/parse-object';
 import { amountsIn, factsOf, isCalledOff, isSettled, isUnpaid, type BillCopy } from './bill-copy';
 import type { BillTrouble } from './bill-notices';
 import { ALASAN_SUDAH_PINDAH, isMoved, isTwinBill } from './line-reasons';
 import type { Portion } from './portions';
-import { isByHand } from './whole-discounts';
 import type { ToldBill } from './told-bills';
 import { type BillsHere, type BillChange, unchanged } from './bill-change';
 

@@ -1,10 +1,9 @@
 import { familyOf } from '@/lib/derived-id';
+import { isByHand } from '@/lib/order/discount';
 import { textOf } from '@/lib/parse-object';
 import type { PulledRow } from '@/sync/pull/statement';
 import { amountsIn, factsOf, type BillCopy } from './bill-copy';
 import type { BillVersions, Choice } from './join-bill';
-
-export const isByHand = ({ promotion_id, voucher_id }: PulledRow) => !promotion_id && !voucher_id;
 
 /**
  * What staff gave by hand on either tablet stays, unless somebody has taken it off. A voucher or a promotion is one

@@ -2,6 +2,7 @@ import type { BatchStatement } from '@/db/database';
 import { refreshTableStatusStatement } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
 import { groupBy } from '@/lib/group-by';
+import { isByHand } from '@/lib/order/discount';
 import { textOf } from '@/lib/parse-object';
 import { nowIso } from '@/lib/time';
 import { billContent } from '@/services/order/ground/bill-content';
@@ -41,7 +42,7 @@ export function changeStatements(
   const write = (table: string, row: PulledRow, overrides = {}) =>
     buildUpsert(columns, table, row, { overrides, isJoined: true });
   const released = (server?.discounts ?? []).filter(
-    (row) => !row.promotion_id && !row.voucher_id && !now.discounts.some((one) => one.id === row.id),
+    (row) => isByHand(row) && !now.discounts.some((one) => one.id === row.id),
   );
   return [
     write('orders', order, { is_dirty: isSent ? 1 : 0 }),

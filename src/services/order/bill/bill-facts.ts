@@ -1,3 +1,4 @@
+import { isByHand } from '@/lib/order/discount';
 import type { Query } from '@/db/database';
 import { canCancelOrders } from '@/lib/people/hak-akses';
 import { readCancellationFacts } from '@/services/accounts/rights/order-approval';
@@ -59,7 +60,7 @@ export function jagaDiskonWarisan(
 function storedManualDiscounts({ lines, discounts }: StoredBill): number {
   const withRow = new Set(discounts.map((row) => row.order_item_id));
   const bare = lines.filter((row) => row.cancelled !== 1 && !withRow.has(row.id));
-  const byHand = discounts.filter((row) => !row.promotion_id && !row.voucher_id);
+  const byHand = discounts.filter(isByHand);
   return (
     bare.reduce((sum, row) => sum + (row.discount_amount ?? 0), 0) +
     byHand.reduce((sum, row) => sum + row.amount, 0)

@@ -3,6 +3,7 @@ import type { Tables } from '@/db/rows';
 import { insertQuietly } from '@/db/statements';
 import { newRelatedId, relatedId } from '@/lib/derived-id';
 import { discountAmountOf, type AppliedDiscount } from '@/lib/order/cart-line';
+import { isByHand } from '@/lib/order/discount';
 import { newId } from '@/lib/uuid';
 
 type DiscountRow = Tables['order_discounts'];
@@ -18,13 +19,13 @@ export function discountStatements(
 ): BatchStatement[] {
   if (!discount || amount <= 0) return [];
   const { promotion_id, voucher_id, value_type, value, approved_by } = discount;
-  const given = { ...discount, amount };
-  const rows = sameKind(given, earlier, orderItemId);
+  const before = earlier.filter((row) => row.order_item_id === orderItemId);
+  const rows = before.filter((row) => row.promotion_id === promotion_id && row.voucher_id === voucher_id);
   // What several tablets have given by hand stays apart: each of them knows its own.
-  const isJoint = !promotion_id && !voucher_id && rows.length > 1 && worthOf(rows) === amount;
-  const parts = isJoint
-    ? rows.map((row) => ({ ...row, id: relatedId(row.id, 'simpan') }))
-    : [{ id: idOfDiscount(given, rows, earlier, orderItemId), value_type, value, amount, approved_by }];
+  const parts =
+    isByHand(discount) && rows.length > 1 && worthOf(rows) === amount
+      ? rows.map((row) => ({ ...row, id: relatedId(row.id, 'simpan') }))
+      : [{ id: idOfDiscount({ ...discount, amount }, rows, before), value_type, value, amount, approved_by }];
   return parts.map((part) =>
     // A discount travels with its order.
     insertQuietly('order_discounts', {
@@ -42,16 +43,6 @@ export function discountStatements(
   );
 }
 
-const sameKind = (
-  { promotion_id, voucher_id }: AppliedDiscount,
-  earlier: readonly DiscountRow[],
-  orderItemId: string | null,
-) =>
-  earlier.filter(
-    (row) =>
-      row.order_item_id === orderItemId && row.promotion_id === promotion_id && row.voucher_id === voucher_id,
-  );
-
 const worthOf = (rows: readonly DiscountRow[]) => rows.reduce((sum, { amount }) => sum + amount, 0);
 
 /**
@@ -59,18 +50,16 @@ const worthOf = (rows: readonly DiscountRow[]) => rows.reduce((sum, { amount }) 
  * a voucher or a promotion that takes the place of what was given by hand: whoever gave that sees that it was known.
  */
 function idOfDiscount(
-  { promotion_id, voucher_id, value_type, value, amount }: AppliedDiscount,
+  discount: AppliedDiscount,
   rows: readonly DiscountRow[],
-  earlier: readonly DiscountRow[],
-  orderItemId: string | null,
+  before: readonly DiscountRow[],
 ): string {
+  const { value_type, value, amount } = discount;
   const isSame =
     worthOf(rows) === amount ||
     (value_type === 'percent' && rows.some((row) => row.value_type === value_type && row.value === value));
   const [first] = rows.map(({ id }) => id).toSorted();
   if (first && isSame) return relatedId(first, 'simpan');
-  const byHand = earlier.find(
-    (row) => row.order_item_id === orderItemId && !row.promotion_id && !row.voucher_id,
-  );
-  return byHand && (promotion_id || voucher_id) ? newRelatedId(byHand.id) : newId();
+  const replaced = isByHand(discount) ? undefined : before.find(isByHand);
+  return replaced ? newRelatedId(replaced.id) : newId();
 }

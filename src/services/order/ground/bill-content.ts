@@ -3,7 +3,7 @@ import type { Tables } from '@/db/rows';
 import { marks } from '@/db/statements';
 import type { AppliedDiscount, CartLine, ChosenModifier } from '@/lib/order/cart-line';
 import { groupBy } from '@/lib/group-by';
-import { storedDiscountOn } from '@/lib/order/discount';
+import { isByHand, storedDiscountOn } from '@/lib/order/discount';
 import { dishName } from '@/lib/order/dish-name';
 import { sumLineNet, type PricedLine } from '@/lib/money/order-totals';
 import { readLineChildren } from './line-children';
@@ -116,7 +116,6 @@ export function rowsBehind(
   row: Tables['order_discounts'],
   discounts: readonly Tables['order_discounts'][],
 ): Tables['order_discounts'][] {
-  const isByHand = (one: Tables['order_discounts']) => !one.promotion_id && !one.voucher_id;
   return discounts.filter(
     (one) =>
       one.id === row.id || (isByHand(row) && isByHand(one) && !one.order_item_id && one.type === row.type),

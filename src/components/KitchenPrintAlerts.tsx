@@ -1,5 +1,6 @@
 import { X } from 'lucide-react';
 import { useEffect, useState } from 'react';
+import { hintFor, summaryOf, titleOf } from './kitchen-alert-texts';
 import { useAppStore } from '@/stores/app.store';
 import { useKitchenPrintStore, type KitchenPrintAlertEntry } from '@/stores/kitchen-print.store';
 import { closeStaleOrderNotices } from '@/stores/order-alerts';
@@ -62,23 +63,11 @@ function Summary({
   brief: boolean;
   onOpen: () => void;
 }) {
-  const owed = entries.filter(({ kabar }) => !kabar).length;
-  const news = entries.filter(({ kabar }) => kabar);
-  // Money that somebody has to give back mustn't hide behind new orders.
-  const first = news.find(({ info }) => !info) ?? (news.length === 1 ? news[0] : undefined);
-  const others = news.length - (first?.judul ? 1 : 0);
-  const text = [
-    first?.judul,
-    owed > 0 && `${owed} pesanan belum sampai ke dapur`,
-    others > 0 && `${others} kabar ${first?.judul ? 'lain' : 'pesanan'}`,
-  ]
-    .filter(Boolean)
-    .join(', ');
   const isGood = entries.every(({ info }) => info);
   if (brief) {
     return (
       <NoticeButton tone={isGood ? 'baik' : 'bahaya'} action="Lihat" count={entries.length} onClick={onOpen}>
-        {text}
+        {summaryOf(entries)}
       </NoticeButton>
     );
   }
@@ -91,7 +80,7 @@ function Summary({
         </Button>
       }
     >
-      <p className="text-tinta">{text}</p>
+      <p className="text-tinta">{summaryOf(entries)}</p>
     </Notice>
   );
 }
@@ -131,20 +120,6 @@ function Alert({ entry }: { entry: KitchenPrintAlertEntry }) {
       </div>
     </Notice>
   );
-}
-
-function titleOf({ judul, kabar, hanyaLabel, mungkinTercetak, nomor }: KitchenPrintAlertEntry): string {
-  if (judul) return judul;
-  if (mungkinTercetak) return `${hanyaLabel ? 'Label pesanan' : 'Pesanan'} ${nomor} mungkin sudah tercetak`;
-  if (kabar) return `Kabar pesanan ${nomor} belum sampai ke dapur`;
-  return hanyaLabel ? `Label pesanan ${nomor} belum tercetak` : `Pesanan ${nomor} belum sampai ke dapur`;
-}
-
-function hintFor({ hanyaLabel, mungkinTercetak }: KitchenPrintAlertEntry): string {
-  if (mungkinTercetak) return 'Lihat dulu apakah kertasnya sudah keluar. Cetakan ulangnya menyebut itu juga.';
-  return hanyaLabel
-    ? 'Periksa printer label dan kertasnya lalu cetak ulang. Kertas dapurnya sudah keluar.'
-    : 'Periksa printer dan kertasnya lalu cetak ulang. Sementara itu sampaikan pesanannya langsung ke dapur.';
 }
 
 /** At once, and then again and again. */

@@ -9,6 +9,7 @@ import { localPriceLevelReport, type PriceLevelRow } from './price-levels';
 import { localProfitLoss, profitLossRows, type ProfitLossReport } from './profit-loss';
 import { exportSheetsXlsx, saveCsvToDocuments } from './save-workbook';
 import { localShiftReport, type ShiftReportRow } from './shifts';
+import { returnedTaxText } from './taxes';
 
 /** The report on the screen, as `exportSourceOf` hands it over. */
 interface Given<Report> {
@@ -74,8 +75,10 @@ export async function exportProfitLoss(
 ): Saved {
   requireOutlet(query.outletId);
   const report = given?.data ?? (await localProfitLoss(query));
+  const source = given?.sumber ?? 'lokal';
+  const returnedTax = await returnedTaxText(query, source);
   const lines: [string, string | number][] = [
-    ['Sumber data', SOURCE_LABELS[given?.sumber ?? 'lokal']],
+    ['Sumber data', SOURCE_LABELS[source]],
     ['── RINCIAN PENJUALAN ──', ''],
     ...profitLossRows(report).map(({ label, nilai }): [string, number] => [label, nilai]),
     ['── LABA BERSIH (P&L) ──', ''],
@@ -90,6 +93,7 @@ export async function exportProfitLoss(
     ['  − Biaya Operasional (sewa, gaji, listrik…)', -report.operating_expense],
     ['Laba Bersih Sesungguhnya', report.net_profit_after_expense],
     ['Jumlah Transaksi', report.transaction_count],
+    ...(returnedTax ? [[returnedTax, ''] satisfies [string, string]] : []),
   ];
   const baris = lines.map(([name, value]) => ({
     Komponen: name,

@@ -1,3 +1,4 @@
+import { formatRupiah } from '@/lib/money/money';
 import { readSales, wibDaySql, type ReportQuery } from './counted-sales';
 import { readOutletTerms } from './outlet-terms';
 import { addUp, sumOf } from './read-in-pieces';
@@ -48,7 +49,17 @@ export async function localTaxReport(query: ReportQuery): Promise<TaxReport> {
   };
 }
 
-/** What of the tax on these sales went back to guests. The reports count it still, as the day's own. */
+/**
+ * Says how much of a report's tax the guests have got back, if any: the reports count it still, as the day's own. The
+ * central server's don't tell the amount.
+ */
+export async function returnedTaxText(query: ReportQuery, source: 'pusat' | 'lokal'): Promise<string | null> {
+  const tax = source === 'pusat' ? null : await localReturnedTax(query);
+  if (tax === 0) return null;
+  return `Termasuk pajak ${tax === null ? '' : `${formatRupiah(tax)} `}dari nota yang diretur`;
+}
+
+/** What of the tax on these sales went back to guests. */
 export async function localReturnedTax(query: ReportQuery): Promise<number> {
   const rows = await readSales<{ pajak: number }>(
     query,

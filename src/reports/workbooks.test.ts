@@ -72,6 +72,13 @@ test('the workbooks open elsewhere, with the sums of the screen', async () => {
   const taxed = await open('pajak');
   expect(sumOf(taxed['Per Nota']!, 'Pajak (Rp)')).toBe(tax.total_tax);
   expect(sumOf(taxed['Per Nota']!, 'Sudah Diretur (Rp)')).toBeGreaterThan(0);
+  const [returnedTax] = taxed.Ringkasan!.at(-1)!;
+  expect(returnedTax).toMatch(/^Termasuk pajak Rp\s[1-9][\d.]* dari nota yang diretur$/);
+  await exportProfitLoss(query, undefined, owner);
+  const earnings = await readWorkbook([...kept].at(-1)![1] as Blob);
+  expect(earnings['Neraca P&L']!.at(-1)).toEqual([returnedTax, '']);
+  await exportReportCsv('pajak', query, owner);
+  expect(await ([...kept].at(-1)![1] as Blob).text()).not.toContain('nota yang diretur');
   expect(taxed.Ringkasan).toContainEqual([
     'Jenis dan Tarif Pajak',
     'Berbeda antarnota, lihat lembar Per Nota',

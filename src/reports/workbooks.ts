@@ -20,7 +20,7 @@ import { sumOf } from './read-in-pieces';
 import { refundRows, type RefundRow } from './refunds';
 import { localSalesReport, UNKNOWN_CASHIER, type SalesQuery } from './sales';
 import { exportSheetsCsv, exportSheetsXlsx } from './save-workbook';
-import { localServiceChargeReport, localTaxReport } from './taxes';
+import { localServiceChargeReport, localTaxReport, returnedTaxText } from './taxes';
 
 export interface ExportQuery extends SalesQuery {
   /** Where the screen's report is the central server's. */
@@ -45,7 +45,9 @@ export async function exportReportCsv(
   return exportSheetsCsv(await buildSheets(kind, query, 'csv'), reportExportName(kind, query), userId);
 }
 
-export const REPORT_WORKBOOKS: Readonly<Record<WorkbookKind, (query: ExportQuery) => Promise<Sheet[]>>> = {
+const REPORT_WORKBOOKS: Readonly<
+  Record<WorkbookKind, (query: ExportQuery, format: ExportFormat) => Promise<Sheet[]>>
+> = {
   penjualan: buildSalesWorkbook,
   profit: buildProfitWorkbook,
   pajak: buildTaxWorkbook,
@@ -57,7 +59,7 @@ async function buildSheets(kind: WorkbookKind, query: ExportQuery, format: Expor
   // Only the sales follow the chosen cashier.
   const asked = kind === 'penjualan' ? query : { ...query, kasirId: null };
   await checkExportRowLimit(asked, format);
-  return REPORT_WORKBOOKS[kind](asked);
+  return REPORT_WORKBOOKS[kind](asked, format);
 }
 
 function reportExportName(kind: WorkbookKind, query: ExportQuery): string {
@@ -212,11 +214,13 @@ async function buildProfitWorkbook(query: ExportQuery): Promise<Sheet[]> {
   ];
 }
 
-async function buildTaxWorkbook(query: ExportQuery): Promise<Sheet[]> {
-  const [header, report, bills] = await Promise.all([
+async function buildTaxWorkbook(query: ExportQuery, format: ExportFormat): Promise<Sheet[]> {
+  const [header, report, bills, returnedTax] = await Promise.all([
     reportHeaderRows(query),
     query.pusat?.pajak ?? localTaxReport(query),
     query.pusat?.rincian.nota ?? localOrderRows(query),
+    // Programs that read the text know its rows.
+    format === 'excel' ? returnedTaxText(query, query.pusat ? 'pusat' : 'lokal') : null,
   ]);
   return [
     summary(header, {
@@ -225,6 +229,7 @@ async function buildTaxWorkbook(query: ExportQuery): Promise<Sheet[]> {
         ? DIFFERENT_RATES
         : `${taxTypeText(report.tax_type)} ${report.tax_rate}%`,
       'Jumlah Transaksi': bills.length,
+      ...(returnedTax ? { [returnedTax]: '' } : {}),
     }),
     table('Per Hari', report.daily_tax, {
       Tanggal: (day) => day.date,

@@ -1,11 +1,10 @@
 import { useQuery } from '@tanstack/react-query';
 import { QueryView } from '@/components/QueryView';
-import { formatRupiah } from '@/lib/money/money';
 import type { ReportQuery } from '@/reports/counted-sales';
 import type { ReportAnswer } from '@/reports/report-source';
-import { localReturnedTax } from '@/reports/taxes';
+import { returnedTaxText } from '@/reports/taxes';
 
-/** Says how much of a report's tax the guests have got back. The central server's reports don't tell that amount. */
+/** Below a report's tax: what of it the guests have got back. */
 export function ReturnedTax({
   answer,
   query,
@@ -13,19 +12,14 @@ export function ReturnedTax({
   answer: ReportAnswer<unknown> | undefined;
   query: ReportQuery;
 }) {
-  const isCentral = answer?.sumber === 'pusat';
-  const returned = useQuery({
-    queryKey: ['pajak-diretur', query],
-    queryFn: () => localReturnedTax(query),
-    enabled: !isCentral,
+  const source = answer?.sumber ?? 'lokal';
+  const note = useQuery({
+    queryKey: ['pajak-diretur', query, source],
+    queryFn: () => returnedTaxText(query, source),
   });
-  const note = (amount: string) => (
-    <p className="text-label text-tinta-2">Termasuk pajak {amount}dari nota yang diretur</p>
-  );
-  if (isCentral) return note('');
   return (
-    <QueryView query={returned} loading={null}>
-      {(tax) => tax !== 0 && note(`${formatRupiah(tax)} `)}
+    <QueryView query={note} loading={null}>
+      {(text) => text && <p className="text-label text-tinta-2">{text}</p>}
     </QueryView>
   );
 }

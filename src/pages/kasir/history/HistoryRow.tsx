@@ -76,8 +76,11 @@ function StatusMark({ order }: { order: ListedOrder }) {
   return <StateTag state={state}>{label}</StateTag>;
 }
 
-function exceptionOf({ status, refunded_at, partial_refund_count }: ListedOrder): TagState | null {
+function exceptionOf({ status, refunded_at, partial_refund_count, is_owed }: ListedOrder): TagState | null {
   if (refunded_at) return 'kembali';
-  if (status === 'paid') return partial_refund_count > 0 ? 'sebagian' : null;
+  if (status === 'paid') {
+    if (partial_refund_count > 0) return 'sebagian';
+    return is_owed ? 'awas' : null;
+  }
   return status === 'ready' ? 'info' : 'batal';
 }

@@ -4,6 +4,8 @@ import { orderBillLabel, orderStatusLabel } from './order-labels';
 
 test.each<[Partial<ListedOrder>, string, string]>([
   [{ customer_name: 'Ratna · Kantor' }, 'Lunas', 'Ratna · Kantor'],
+  [{ is_owed: 1 }, 'Bon', ''],
+  [{ is_owed: 1, partial_refund_count: 1 }, 'Bon, diretur sebagian', ''],
   [
     { partial_refund_count: 2, tagihan_kode: '318', customer_name: 'Bu Endang' },
     'Lunas, diretur sebagian',
@@ -27,6 +29,7 @@ test.each<[Partial<ListedOrder>, string, string]>([
     status: 'paid' as const,
     refunded_at: null,
     partial_refund_count: 0,
+    is_owed: 0 as const,
     tagihan_kode: null,
     arena_sesi_id: null,
     arena_meja: null,

@@ -12,10 +12,13 @@ const STATUS_LABELS: Readonly<Record<OrderStatus, string>> = {
 };
 
 export function orderStatusLabel(
-  order: Pick<ListedOrder, 'status' | 'refunded_at' | 'partial_refund_count'>,
+  order: Pick<ListedOrder, 'status' | 'refunded_at' | 'partial_refund_count' | 'is_owed'>,
 ): string {
   if (order.refunded_at) return 'Refund';
-  if (order.status === 'paid' && order.partial_refund_count > 0) return 'Lunas, diretur sebagian';
+  if (order.status === 'paid') {
+    const paid = order.is_owed ? 'Bon' : STATUS_LABELS.paid;
+    return order.partial_refund_count > 0 ? `${paid}, diretur sebagian` : paid;
+  }
   return (order.status && STATUS_LABELS[order.status]) ?? order.status ?? '';
 }
 

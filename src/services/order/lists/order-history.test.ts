@@ -5,10 +5,11 @@ import { insertRow } from '@/db/statements';
 import { approvalBy } from '#test/accounts';
 import { amountDue } from '@/lib/money/order-totals';
 import { todayWib } from '@/lib/time';
+import { recordReceivablePayment } from '@/services/cash/receivables';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import { orderBillSummary } from '@/services/order/bill/made-portions';
 import { openTestDatabase } from '#test/database';
-import { cartOf, cashSale, openCounter, userOf, type Counter } from '#test/sale';
+import { cartOf, cashSale, openCounter, outletHere, userOf, type Counter } from '#test/sale';
 import { HISTORY_LIMIT, listOrderHistory, readOrderDetail, type HistoryFilter } from './order-history';
 import { refundOrderItems } from '@/services/order/undo/refund-items';
 import { saveOrder } from '@/services/order/pay/save-paid';
@@ -105,6 +106,32 @@ test('what waits to be paid says what is due by now', async () => {
   const { orders } = await listOrderHistory({ ...filter, from: today, to: today });
   expect(orders).toMatchObject([{ total }]);
   expect(amountDue((await readOrderDetail(orderId)).order)).toBe(total);
+});
+
+test('a sale on account is owed until its last instalment', async () => {
+  await run('UPDATE outlets SET payment_credit = 1');
+  counter.outlet = await outletHere();
+  const payment = { method: 'credit' as const, cashTendered: null, changeAmount: null, proofImage: null };
+  const receivable = { customerId: null, customerName: 'Ratna', customerPhone: '', dueDate: '', notes: '' };
+  const sale = cashSale(counter, await cartOf(1), { payment, receivable });
+  await saveOrder(sale);
+  const pay = async (amount: number) =>
+    recordReceivablePayment({
+      receivableId: (await query<{ id: string }>('SELECT id FROM receivables'))[0]!.id,
+      shiftId: counter.shiftId,
+      amount,
+      method: 'cash',
+      notes: '',
+      userId: counter.owner,
+    });
+  const today = todayWib();
+  const isOwed = async () =>
+    (await listOrderHistory({ ...filter, from: today, to: today })).orders.map((order) => order.is_owed);
+  expect(await isOwed()).toEqual([1]);
+  await pay(1000);
+  expect(await isOwed()).toEqual([1]);
+  await pay(sale.totals.total - 1000);
+  expect(await isOwed()).toEqual([0]);
 });
 
 test('an opened order tells its lines, what came back of them, and who did it', async () => {

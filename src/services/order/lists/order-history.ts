@@ -54,6 +54,8 @@ const LISTED_COLUMNS = [
 export type ListedOrder = Pick<OrderRow, (typeof LISTED_COLUMNS)[number]> &
   BillDue & {
     partial_refund_count: number;
+    /** Sold on account, and the guest still owes some of it. */
+    is_owed: 0 | 1;
     table_number: string | null;
   };
 export type HistoryOrder = OrderRow & { partial_refund_count: number; partial_refund_amount: number };
@@ -90,6 +92,7 @@ export async function listOrderHistory(filter: HistoryFilter): Promise<OrderHist
   const [where, values] = historyClause(filter);
   const orders = await query<ListedOrder>(
     `SELECT ${LISTED_COLUMNS.join(', ')}, (SELECT COUNT(*) ${PARTIAL_REFUNDS}) AS partial_refund_count,
+       EXISTS (SELECT 1 FROM receivables WHERE order_id = orders.id AND status = 'open') AS is_owed,
        (SELECT table_number FROM dining_tables WHERE id = orders.table_id) AS table_number
      FROM orders WHERE ${where} ORDER BY created_at DESC LIMIT ${HISTORY_LIMIT}`,
     values,

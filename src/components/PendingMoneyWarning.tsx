@@ -9,7 +9,7 @@ import {
   pendingPaymentsBrief,
   pendingPaymentsText,
   unsentMoneyQuery,
-} from '@/sync/push/pending-money';
+} from '@/sync/ground/pending-money';
 import { SyncButton } from './SyncButton';
 import { QueryView } from './QueryView';
 import { Button } from './ui/Button';

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { RefreshCw } from 'lucide-react';
-import { formatLastSyncTime } from '@/sync/sync-age';
+import { formatLastSyncTime } from '@/sync/ground/sync-age';
 import { syncStatusQuery, type SyncStatus } from '@/sync/sync-status';
 import { useAppStore } from '@/stores/app.store';
 import { Button } from './ui/Button';

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { CLEARED_TABLES } from '@/services/device/clear-steps';
 import { TRANSACTION_TABLES } from '@/sync/pull/transaction-tables';
-import { PROPOSAL_TABLES } from '@/sync/synced-tables';
+import { PROPOSAL_TABLES } from '@/sync/ground/synced-tables';
 import { factsOf, TABLES, tablesWith } from './tables';
 import type { TableName } from './written-tables';
 

@@ -85,6 +85,11 @@ export function parseStoredTime(text: string): Date {
   return new Date(/[zZ]|[+-]\d\d:?\d\d$/.test(text) ? text : `${text.replace(' ', 'T')}Z`);
 }
 
+/** A time that is still to come, since the clock was set back, holds nothing up. */
+export function isWithin(now: number, time: number, span: number): boolean {
+  return now >= time && now - time < span;
+}
+
 function instantOf(time: Time): Date {
   return time instanceof Date ? time : parseStoredTime(time);
 }

@@ -24,7 +24,7 @@ import {
 } from '@/services/device/token-laporan.service';
 import { useAppStore } from '@/stores/app.store';
 import { mayUseDashboard, useAuthStore } from '@/stores/auth.store';
-import { formatLastSyncTime } from '@/sync/sync-age';
+import { formatLastSyncTime } from '@/sync/ground/sync-age';
 
 type DashboardState = DashboardOutcome | 'membuka' | 'pin_belum_pusat' | 'akun_tak_dikenal';
 

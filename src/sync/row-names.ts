@@ -3,9 +3,9 @@ import type { Row } from '@/db/database';
 import { groupBy } from '@/lib/group-by';
 import { formatRupiah } from '@/lib/money/money';
 import { textOf } from '@/lib/parse-object';
-import { loadPulledColumns } from './pulled-columns';
-import { tableLabel } from './pull/held-rows-texts';
-import { keyColumnOf } from './synced-tables';
+import { loadPulledColumns } from './ground/pulled-columns';
+import { tableLabel } from './ground/held-rows-texts';
+import { keyColumnOf } from './ground/synced-tables';
 
 /** By which people know a row, whatever its table calls it. */
 const NAMES = ['name', 'description', 'customer_name', 'table_number', 'invoice_number', 'code'];

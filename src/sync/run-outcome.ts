@@ -1,4 +1,4 @@
-import { heldRowsSummaryText } from './pull/held-rows-texts';
+import { heldRowsSummaryText } from './ground/held-rows-texts';
 import { PESAN_DILEWATI, type SyncRunResult } from './sync.service';
 
 export interface RunOutcome {

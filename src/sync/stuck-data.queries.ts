@@ -3,7 +3,7 @@ import { listQuarantineGroups } from '@/services/device/quarantine-decisions';
 import { listRejectedProposals } from './pull/decisions';
 import { readPullHoldStatus } from './pull/held-rows';
 import { listPendingPulls } from './pull/pending';
-import { REFERENCE_MISSING_TEXT } from './pull/pending-texts';
+import { REFERENCE_MISSING_TEXT } from './ground/pending-texts';
 import { listFailedPushOrders, listFailedPushRows } from './push/refusals';
 import { nameRows } from './row-names';
 

@@ -8,7 +8,7 @@ import { todayWib } from '@/lib/time';
 import { createMaterial } from '@/services/stock/materials';
 import { createPurchaseOrder } from '@/services/stock/purchases';
 import { createSupplier } from '@/services/stock/suppliers';
-import { countPendingPayments } from './push/pending-money';
+import { countPendingPayments } from './ground/pending-money';
 import { PushPlace } from './push/push-place';
 import { collectPushRecords } from './push/records';
 import { getSyncStatus } from './sync-status';

@@ -16,7 +16,7 @@ import { saveOrder } from '@/services/order/pay/save-paid';
 import { createStockTransfer } from '@/services/stock/transfer.service';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
-import { wantWholeMastersStatement } from './pull/whole-masters';
+import { wantWholeMastersStatement } from './ground/whole-masters';
 import { SENDING_STEP } from './push/push.service';
 import type { PushRecord } from './push/units';
 import { forgetUnfinishedRun, unfinishedRunQuery } from './sync-status';

@@ -20,11 +20,11 @@ import { reportPullRejections } from './pull/held-rows-report';
 import { mustHearServerFirst } from './pull/before-sending';
 import { pullFromServer, type PullOutcome } from './pull/pull.service';
 import { pushOutletSettings } from './push/outlet-settings';
-import { reportPendingPayments } from './push/pending-money';
+import { reportPendingPayments } from './ground/pending-money';
 import { pushChanges, PUSH_LANE, type PushOutcome, type SyncProgress } from './push/push.service';
 import { pushRoomsAndTables } from './push/tables';
-import { pushTabletSettings } from './push/tablet-settings';
-import { isRegistered } from './registration';
+import { pushTabletSettings } from './ground/tablet-settings';
+import { isRegistered } from './ground/registration';
 import { readJoinedVersions } from './rows/told-rows';
 
 export type SyncSkip = 'sedang-berjalan' | 'baru-saja' | 'belum-terdaftar' | 'kiriman-di-jalan';

@@ -1,7 +1,7 @@
 import type { Tables } from '@/db/rows';
 import { textOf } from '@/lib/parse-object';
 import type { readStates } from '@/services/order/bill/change-order';
-import type { PulledRow } from '@/sync/pull/statement';
+import type { PulledRow } from '@/sync/ground/statement';
 import { isCalledOff, isUnpaid, type BillCopy } from './bill-copy';
 import { ALASAN_SUDAH_PINDAH, isTwinBill } from './line-reasons';
 import type { Portion } from './portions';

@@ -1,6 +1,7 @@
 import { groupBy } from '@/lib/group-by';
 import { textOf } from '@/lib/parse-object';
-import type { PulledRow, PulledTables } from '@/sync/pull/statement';
+import type { PulledRow, PulledTables } from '@/sync/ground/statement';
+import { factOf, type Fact } from '@/sync/ground/server-values';
 import { reasonOf, wasSeen } from './line-reasons';
 
 /** An order with everything that belongs to it, as this tablet or the central server has it. */
@@ -12,7 +13,6 @@ export interface BillCopy {
   discounts: PulledRow[];
 }
 
-export type Fact = string | number | null;
 /** All of a bill that one tablet may change while another one changes the rest. */
 export type BillFacts = Readonly<Record<string, Fact>>;
 
@@ -103,13 +103,6 @@ export function isSameBill(one: BillCopy, other: BillCopy): boolean {
   const [left, right] = [one, other].map((bill) => ({ ...factsOf(bill), ...marksOf(bill) }));
   const keys = new Set([...Object.keys(left!), ...Object.keys(right!)]);
   return [...keys].every((key) => (left![key] ?? null) === (right![key] ?? null));
-}
-
-/** Nothing, an empty text and none are the same to people. */
-export function factOf(value: unknown): Fact {
-  if (value === true) return 1;
-  if (!value) return null;
-  return typeof value === 'string' || typeof value === 'number' ? value : JSON.stringify(value);
 }
 
 /** What is only ever added to: how far the kitchen is, and what was seen by whoever called the bill off. */

@@ -3,7 +3,7 @@ import { formatQty, priceTimesQty } from '@/lib/money/quantity';
 import { textOf } from '@/lib/parse-object';
 import { formatRupiah } from '@/lib/money/money';
 import type { KeptNotice } from '@/services/kitchen/kept-notices';
-import type { PulledRow } from '@/sync/pull/statement';
+import type { PulledRow } from '@/sync/ground/statement';
 import type { BillsHere } from './bill-change';
 import type { Portion } from './portions';
 

@@ -1,6 +1,6 @@
 import { familyOf } from '@/lib/derived-id';
 import { textOf } from '@/lib/parse-object';
-import type { PulledRow } from '@/sync/pull/statement';
+import type { PulledRow } from '@/sync/ground/statement';
 import { isCalledOff, isUnpaid, type BillCopy } from './bill-copy';
 import type { BillVersions, Choice } from './join-bill';
 import { isMoved, wasSeen } from './line-reasons';

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { newId } from '@/lib/uuid';
 import { newPortionId, portionId } from '@/lib/order/portion-id';
-import type { PulledRow } from '@/sync/pull/statement';
+import type { PulledRow } from '@/sync/ground/statement';
 import type { BillChange, BillsHere } from './bill-change';
 import { factsOf, isCalledOff, type BillCopy } from './bill-copy';
 import { joinBill } from './join-bill';

@@ -4,7 +4,7 @@ import { priceTimesQty, subtractQty } from '@/lib/money/quantity';
 import { isByHand } from '@/lib/order/discount';
 import { textOf } from '@/lib/parse-object';
 import { nowIso } from '@/lib/time';
-import type { PulledRow } from '@/sync/pull/statement';
+import type { PulledRow } from '@/sync/ground/statement';
 import { CONTENT, ENTRIES, factsOf, isCalledOff, isUnpaid, type BillCopy, type BillFacts } from './bill-copy';
 import { withStatus } from './bill-status';
 import { isMoved, isTwin, reasonOf } from './line-reasons';

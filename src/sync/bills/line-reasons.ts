@@ -1,5 +1,5 @@
 import { textOf } from '@/lib/parse-object';
-import type { PulledRow } from '@/sync/pull/statement';
+import type { PulledRow } from '@/sync/ground/statement';
 
 /** Portions that two tablets have moved at the same moment: one of the places has to do. */
 export const ALASAN_SUDAH_PINDAH = 'Sudah ada di nota lain';

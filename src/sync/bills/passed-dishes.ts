@@ -6,7 +6,7 @@ import { groupBy } from '@/lib/group-by';
 import { textOf } from '@/lib/parse-object';
 import { noticeStatement } from '@/services/kitchen/kept-notices';
 import { useKitchenPrintStore } from '@/stores/kitchen-print.store';
-import type { PulledRow, PulledTables } from '@/sync/pull/statement';
+import type { PulledRow, PulledTables } from '@/sync/ground/statement';
 import { isCalledOff, isSettled, isUnpaid } from './bill-copy';
 import { billNotices } from './bill-notices';
 import { isMoved, wasSeen } from './line-reasons';

@@ -2,7 +2,7 @@ import { tailFor, tailOf } from '@/lib/derived-id';
 import { toMilli } from '@/lib/money/quantity';
 import { textOf } from '@/lib/parse-object';
 import { nowIso } from '@/lib/time';
-import type { PulledRow } from '@/sync/pull/statement';
+import type { PulledRow } from '@/sync/ground/statement';
 import { isCalledOff, isUnpaid } from './bill-copy';
 import { isMoved, isTwin, isTwinBill } from './line-reasons';
 

@@ -2,7 +2,7 @@ import { query } from '@/db/background';
 import type { Query } from '@/db/database';
 import { familyOf, tailFor, tailOf } from '@/lib/derived-id';
 import { textOf } from '@/lib/parse-object';
-import type { PulledTables } from '@/sync/pull/statement';
+import type { PulledTables } from '@/sync/ground/statement';
 import { isSettled, isUnpaid } from './bill-copy';
 import { readLeftOutDishes, reasonsOf, type LeftOutDishes } from './left-out-dishes';
 import { wasSeen } from './line-reasons';

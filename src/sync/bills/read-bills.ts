@@ -3,7 +3,7 @@ import type { Tables } from '@/db/rows';
 import { familyOf, isFirstOfFamily } from '@/lib/derived-id';
 import { textOf } from '@/lib/parse-object';
 import { readStates } from '@/services/order/bill/change-order';
-import type { PulledRow } from '@/sync/pull/statement';
+import type { PulledRow } from '@/sync/ground/statement';
 import { copiesOf, isCalledOff, isSettled, isUnpaid, type BillCopy } from './bill-copy';
 import { isMoved } from './line-reasons';
 import type { Portion } from './portions';

@@ -3,7 +3,7 @@ import { groupBy } from '@/lib/group-by';
 import { priceTimesQty } from '@/lib/money/quantity';
 import { orderedPortions, portionId } from '@/lib/order/portion-id';
 import { textOf } from '@/lib/parse-object';
-import type { PulledRow } from '@/sync/pull/statement';
+import type { PulledRow } from '@/sync/ground/statement';
 import { isCalledOff, isSettled } from './bill-copy';
 import type { BillTrouble } from './bill-notices';
 import { ALASAN_SUDAH_PINDAH, isMoved, isTwin } from './line-reasons';

@@ -1,4 +1,4 @@
-import type { PulledRow } from '@/sync/pull/statement';
+import type { PulledRow } from '@/sync/ground/statement';
 import { familyOf, isFirstOfFamily, relatedId } from '@/lib/derived-id';
 import { isByHand } from '@/lib/order/discount';
 import { textOf } from '@/lib/parse-object';

@@ -1,7 +1,8 @@
 import type { BatchStatement, Query } from '@/db/database';
 import { upsertQuietly } from '@/db/statements';
 import { parseObject } from '@/lib/parse-object';
-import type { BillFacts, Fact } from './bill-copy';
+import type { Fact } from '@/sync/ground/server-values';
+import type { BillFacts } from './bill-copy';
 
 /** What this tablet has changed, as it had been before, and when the server took the change. */
 export type OwnChanges = Readonly<Record<string, { sebelum: readonly Fact[]; pada: string }>>;

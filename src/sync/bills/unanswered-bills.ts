@@ -1,6 +1,6 @@
 import { query, runBatch } from '@/db/background';
 import { nowIso } from '@/lib/time';
-import type { PulledTables } from '@/sync/pull/statement';
+import type { PulledTables } from '@/sync/ground/statement';
 import { copiesOf, factsOf, isUnpaid } from './bill-copy';
 import { readToldBills, rememberBillStatement, withUnanswered } from './told-bills';
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { relatedId } from '@/lib/derived-id';
 import { newId } from '@/lib/uuid';
-import type { PulledRow } from '@/sync/pull/statement';
+import type { PulledRow } from '@/sync/ground/statement';
 import type { BillsHere } from './bill-change';
 import { factsOf, type BillCopy } from './bill-copy';
 import { joinBill } from './join-bill';

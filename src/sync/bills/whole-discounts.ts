@@ -1,7 +1,7 @@
 import { familyOf } from '@/lib/derived-id';
 import { isByHand } from '@/lib/order/discount';
 import { textOf } from '@/lib/parse-object';
-import type { PulledRow } from '@/sync/pull/statement';
+import type { PulledRow } from '@/sync/ground/statement';
 import { amountsIn, factsOf, type BillCopy } from './bill-copy';
 import type { BillVersions, Choice } from './join-bill';
 

@@ -1,7 +1,7 @@
 import { query, runBatch } from '@/db/background';
 import type { Tables } from '@/db/rows';
 import { askServer } from '@/services/central/ask-server';
-import { wantWholeMastersStatement } from '@/sync/pull/whole-masters';
+import { wantWholeMastersStatement } from '@/sync/ground/whole-masters';
 import { judgement } from './transfers';
 
 export const MAX_IMAGE_ACTION_ATTEMPTS = 3;

@@ -9,7 +9,7 @@ import { files } from '@/platform/files';
 import { askServer, type ServerAnswer } from '@/services/central/ask-server';
 import { deleteExpensePhotoFile } from '@/services/cash/expense-photo';
 import { antrikanNiatGambar } from '@/services/menu/menu-photos';
-import { wantWholeMastersStatement } from '@/sync/pull/whole-masters';
+import { wantWholeMastersStatement } from '@/sync/ground/whole-masters';
 import { isResting, judgement, transferPictures } from './transfers';
 
 const MAX_MENU_IMAGE_ATTEMPTS = 3;

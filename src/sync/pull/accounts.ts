@@ -2,9 +2,9 @@ import { runBatch } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
 import { textOf } from '@/lib/parse-object';
 import { resolvePulledUserEmails, type ReleasedEmail } from '@/services/accounts/email-akun';
-import type { PulledColumns } from '@/sync/pulled-columns';
-import { tagPullStatement, type PulledRow, type PullStatement } from './statement';
-import { buildUpsert, ifClean } from './upsert';
+import type { PulledColumns } from '@/sync/ground/pulled-columns';
+import { tagPullStatement, type PulledRow, type PullStatement } from '@/sync/ground/statement';
+import { buildUpsert, ifClean } from '@/sync/ground/upsert';
 
 export const userUnitKey = (id: unknown) => `users:${textOf(id)}`;
 

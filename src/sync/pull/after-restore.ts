@@ -3,7 +3,7 @@ import { RESTORED_KEY } from '@/db/data-epoch';
 import { deleteSettingStatement, readSetting } from '@/db/settings';
 import { LATER_COUNTS } from '@/db/tables';
 import { CALLED_OFF_SQL, isDisputed } from './orders';
-import type { PulledTables } from './statement';
+import type { PulledTables } from '@/sync/ground/statement';
 
 /**
  * What a backup holds as unsent may have been sent since, and changed after that. Until the server has told, nothing of

@@ -13,15 +13,15 @@ import {
 } from '@/services/accounts/email-akun';
 import type { SyncProgress } from '@/sync/push/push.service';
 import { guestsWhoLeftStatements } from '@/services/order/ground/deposit';
-import { tellLostDeposits } from '@/sync/bills/lost-deposits';
+import { tellLostDeposits } from '@/sync/crossed/lost-deposits';
 import { joinPulledBills } from '@/sync/bills/join-pulled-bills';
 import type { LeftOutDishes } from '@/sync/bills/left-out-dishes';
 import { findLeftOutDishes } from '@/sync/bills/pulled-bills';
 import { joinPulledRows } from '@/sync/rows/join-pulled-rows';
 import { followPassedDishes } from '@/sync/bills/passed-dishes';
-import { tellCrossedMoney } from '@/sync/crossed-money';
+import { tellCrossedMoney } from '@/sync/crossed/money';
 import { giveWayAfterRestore } from './after-restore';
-import { settleCrossedChanges } from './crossed-changes';
+import { settleCrossedChanges } from '@/sync/crossed/halves';
 import { reconciliationDecisionStatements } from './decisions';
 import { keepsClosedPlaces, occupyTablesStatements, reopenPlacesWithGuests } from './floor';
 import { HELD_ROWS_KEY, type HeldPullRow, type RefusedUnit } from './held-rows';
@@ -30,14 +30,14 @@ import { noticeStatements } from './notices';
 import { applyPendingPulls, coverageOf, pendingPullStatements, rowsDirtyLocally } from './pending';
 import { planPull, type PullPlan } from './plan';
 import { readPullFacts, type PullFacts, type PullQuestion } from './pull-facts';
-import { unitAt, type PulledRow, type PullStatement } from './statement';
+import { unitAt, type PulledRow, type PullStatement } from '@/sync/ground/statement';
 import {
   checkPulledParents,
   findRowsMissingHardParents,
   type CheckedTransactions,
 } from './transaction-parents';
 import { PLAIN_GUARD_TABLES, TRANSACTION_TABLE_SET, type TransactionTable } from './transaction-tables';
-import { gotSomeMastersStatements, gotWholeMastersStatement } from './whole-masters';
+import { gotSomeMastersStatements, gotWholeMastersStatement } from '@/sync/ground/whole-masters';
 import { discountsLeftBehindStatements, discountsOfKnownLines } from './order-children';
 import { withOrderNumber } from './orders';
 import { heldAfter, writePlan } from './write-plan';

@@ -2,7 +2,7 @@ import { runBatch, runBatchBertahan } from '@/db/background';
 import { isFatalDbError } from '@/db/resilient-batch';
 import { technicalTextOf } from '@/lib/message-of';
 import type { RefusedUnit } from './held-rows';
-import { unitAt, type PullStatement } from './statement';
+import { unitAt, type PullStatement } from '@/sync/ground/statement';
 
 /** A payment waits for at most one of these. */
 const STATEMENTS_AT_ONCE = 200;

@@ -5,7 +5,7 @@ import { deleteSettingStatement, readSettings, settingUpsertStatement } from '@/
 import { groupBy } from '@/lib/group-by';
 import { nowIso } from '@/lib/time';
 import { findExistingIds } from './existing';
-import type { PulledRow } from './statement';
+import type { PulledRow } from '@/sync/ground/statement';
 
 const CURSOR_KEY = 'pull_transaksi_since';
 const PASSED_KEY = 'pull_nota_terlewat';

@@ -6,7 +6,7 @@ import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { BATAS_TOLAK, isGivenUp } from '@/db/refused-rows';
 import { settledChildrenStatements } from './order-children';
-import { type PulledRow } from './statement';
+import { type PulledRow } from '@/sync/ground/statement';
 
 /** A change of master data that the owner has refused. */
 export interface RejectedProposal {

@@ -3,7 +3,7 @@ import type { BatchStatement } from '@/db/database';
 import { refreshTableStatusStatement, UNPAID_STATUS_SQL } from '@/db/order-status';
 import { marks, upsertQuietly } from '@/db/statements';
 import { recordOf, textOf } from '@/lib/parse-object';
-import { type PulledRow, type PulledTables } from './statement';
+import { type PulledRow, type PulledTables } from '@/sync/ground/statement';
 
 /** The drawing's ornaments, replaced as a whole. Without a list, they stay. */
 export function buildFloorOrnamentReplace(

@@ -1,10 +1,11 @@
 import { query, runBatch } from '@/db/background';
 import { readSetting, settingUpsertStatement } from '@/db/settings';
 import { parseObject } from '@/lib/parse-object';
+import { isWithin } from '@/lib/time';
 import { masihDiJalan } from '@/lib/web/ambil-berbatas';
 import { askServer } from '@/services/central/ask-server';
 import { getTokenPerangkat } from '@/services/central/server-connection';
-import { contentFingerprint, isWithin, readPullHoldStatus, type PullHoldStatus } from './held-rows';
+import { contentFingerprint, readPullHoldStatus, type PullHoldStatus } from './held-rows';
 
 type ReportOutcome = 'ditunda' | 'sama' | 'terkirim' | 'gagal';
 

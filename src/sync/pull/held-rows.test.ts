@@ -10,8 +10,8 @@ import { applyPullAnswer } from './apply';
 import { PullCursor } from './cursor';
 import { contentFingerprint, HELD_ROWS_KEY, readPullRejections, selectStillRejectedUnits } from './held-rows';
 import { reportPullRejections } from './held-rows-report';
-import type { PulledRow } from './statement';
-import { wantsWholeMasters } from './whole-masters';
+import type { PulledRow } from '@/sync/ground/statement';
+import { wantsWholeMasters } from '@/sync/ground/whole-masters';
 
 afterEach(() => vi.useRealTimers());
 

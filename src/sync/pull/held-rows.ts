@@ -1,7 +1,8 @@
 import { readSetting } from '@/db/settings';
 import { parseObject, recordOf, textOf } from '@/lib/parse-object';
-import { orderOfUnit } from '@/sync/whole-units';
-import { unitAt, type PullStatement } from './statement';
+import { isWithin } from '@/lib/time';
+import { orderOfUnit } from '@/sync/ground/whole-units';
+import { unitAt, type PullStatement } from '@/sync/ground/statement';
 
 /** A row from the server that this database has refused. */
 export interface HeldPullRow {
@@ -41,11 +42,6 @@ const MASTER_PAUSE_MS = 5 * MINUTE_MS;
 const KEPT_MS = 14 * 24 * 60 * MINUTE_MS;
 const MOST_ROWS = 1000;
 const LONGEST_MESSAGE = 240;
-
-/** A time that is still to come, since the clock was set back, holds nothing up. */
-export function isWithin(now: number, time: number, span: number): boolean {
-  return now >= time && now - time < span;
-}
 
 /** FNV-1a over the text's code units. */
 export function contentFingerprint(text: string): string {

@@ -3,10 +3,10 @@ import type { BatchStatement } from '@/db/database';
 import { BATAS_TOLAK } from '@/db/refused-rows';
 import { deleteSettingStatement, readSetting, settingUpsertStatement } from '@/db/settings';
 import { parseObject, textOf } from '@/lib/parse-object';
-import type { PulledRow, PulledTables } from './statement';
+import type { PulledRow, PulledTables } from '@/sync/ground/statement';
 import { unsentMove, unsentSale } from './stock';
 import { TRANSACTION_TABLE_SET } from './transaction-tables';
-import { UNSENT_INSTALMENT, UNSENT_PARTIAL_REFUND, UNSENT_VISIT } from './upsert';
+import { UNSENT_INSTALMENT, UNSENT_PARTIAL_REFUND, UNSENT_VISIT } from '@/sync/ground/upsert';
 
 const KEY = 'pull_jumlah_terlewat';
 

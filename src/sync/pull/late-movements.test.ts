@@ -11,7 +11,7 @@ import { postStockOpname } from '@/services/stock/opname';
 import { stockMovementStatements } from '@/services/stock/stock-movement';
 import { sinkronSedangBerjalan, syncNow } from '@/sync/sync.service';
 import { lateMovementStatements } from './late-movements';
-import type { PulledRow } from './statement';
+import type { PulledRow } from '@/sync/ground/statement';
 import { openConnectedTablet } from '#test/central-server/connected';
 import type { CentralServer } from '#test/central-server/server';
 import { openCounter, type Counter } from '#test/sale';

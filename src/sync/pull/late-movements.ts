@@ -6,10 +6,10 @@ import { serverNowIso } from '@/lib/server-clock';
 import { nowIso } from '@/lib/time';
 import { CLOCKS_DIFFER_DAYS, STOCK_DECIMALS } from '@/services/stock/stock-movement';
 import type { ListPart } from './list-part';
-import { pendingRowUnit } from './pending-texts';
-import type { PulledRow } from './statement';
+import { pendingRowUnit } from '@/sync/ground/pending-texts';
+import type { PulledRow } from '@/sync/ground/statement';
 import { IS_LEAVING, staysOut, unsentMove } from './stock';
-import { wantWholeMastersStatement } from './whole-masters';
+import { wantWholeMastersStatement } from '@/sync/ground/whole-masters';
 
 const DAY_MS = 24 * 60 * 60_000;
 /** What a movement refers to that takes back another one. */

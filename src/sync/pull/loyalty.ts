@@ -3,11 +3,16 @@ import type { BatchStatement, SqlValue } from '@/db/database';
 import { repointReferences, type ChildReferenceMap } from '@/db/foreign-keys';
 import { HELD_HERE_SQL } from '@/db/order-status';
 import { textOf } from '@/lib/parse-object';
-import type { PulledColumns } from '@/sync/pulled-columns';
-import { sqlValueOf } from '@/sync/server-values';
+import type { PulledColumns } from '@/sync/ground/pulled-columns';
+import { sqlValueOf } from '@/sync/ground/server-values';
 import { releasedValuesStatements } from './released-values';
-import { pulledRowUnitKey, tagPullStatement, type PulledRow, type PullStatement } from './statement';
-import { buildUpsert, ifClean } from './upsert';
+import {
+  pulledRowUnitKey,
+  tagPullStatement,
+  type PulledRow,
+  type PullStatement,
+} from '@/sync/ground/statement';
+import { buildUpsert, ifClean } from '@/sync/ground/upsert';
 
 type LoyaltyTable = 'loyalty_tiers' | 'loyalty_members';
 

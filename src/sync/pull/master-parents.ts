@@ -2,7 +2,7 @@ import type { ForeignKey } from '@/db/foreign-keys';
 import { count } from '@/lib/counts';
 import { textOf } from '@/lib/parse-object';
 import { findExistingValues } from './existing';
-import type { PulledRow } from './statement';
+import type { PulledRow } from '@/sync/ground/statement';
 
 /** Without such a parent, the row comes in all the same. */
 const SOFT = new Set(['menu_items.kitchen_id', 'menu_items.category_id', 'inventory_materials.category_id']);

@@ -3,17 +3,22 @@ import type { ChildReferenceMap, ForeignKey } from '@/db/foreign-keys';
 import { settingUpsertStatement } from '@/db/settings';
 import { textOf } from '@/lib/parse-object';
 import type { ReleasedEmail } from '@/services/accounts/email-akun';
-import type { PulledColumns } from '@/sync/pulled-columns';
+import type { PulledColumns } from '@/sync/ground/pulled-columns';
 import type { SyncProgress } from '@/sync/push/push.service';
-import { areSettingsSent, outletRowOf, serverSettingsStatements } from '@/sync/push/tablet-settings';
-import { isProposalTable, keyColumnOf, PROPOSAL_TABLES } from '@/sync/synced-tables';
+import { areSettingsSent, outletRowOf, serverSettingsStatements } from '@/sync/ground/tablet-settings';
+import { isProposalTable, keyColumnOf, PROPOSAL_TABLES } from '@/sync/ground/synced-tables';
 import { accountStatements } from './accounts';
 import { buildFloorOrnamentReplace } from './floor';
 import { loyaltyStatements } from './loyalty';
 import { checkPulledMasterParents, type CheckedMasters } from './master-parents';
 import type { ListPart } from './list-part';
 import { newsAmong } from './news';
-import { tagPullStatement, type PulledRow, type PulledTables, type PullStatement } from './statement';
+import {
+  tagPullStatement,
+  type PulledRow,
+  type PulledTables,
+  type PullStatement,
+} from '@/sync/ground/statement';
 import {
   knownMaterialsStatements,
   materialChildStatements,
@@ -21,7 +26,7 @@ import {
   outletStockStatements,
   recipeStatements,
 } from './stock';
-import { buildUpsert, ifClean, type UpsertOptions } from './upsert';
+import { buildUpsert, ifClean, type UpsertOptions } from '@/sync/ground/upsert';
 import { releasedValuesStatements } from './released-values';
 
 /** Parents first. */

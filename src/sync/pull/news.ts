@@ -1,7 +1,7 @@
 import { query } from '@/db/background';
-import type { PulledColumns } from '@/sync/pulled-columns';
-import { sqlValueOf } from '@/sync/server-values';
-import { conflictKeyOf, type PulledRow } from './statement';
+import type { PulledColumns } from '@/sync/ground/pulled-columns';
+import { sqlValueOf } from '@/sync/ground/server-values';
+import { conflictKeyOf, type PulledRow } from '@/sync/ground/statement';
 
 /** Whoever stands at the counter waits for no more than these. */
 const COMPARED_AT_ONCE = 500;

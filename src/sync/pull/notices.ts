@@ -4,7 +4,7 @@ import { readSetting, settingUpsertStatement } from '@/db/settings';
 import { parseObject } from '@/lib/parse-object';
 import type { PullCursor } from './cursor';
 import { proposalDecisionStatements, retryRequestStatements } from './decisions';
-import type { PulledRow } from './statement';
+import type { PulledRow } from '@/sync/ground/statement';
 
 const KEY = 'pemberitahuan_diterima';
 

@@ -2,8 +2,8 @@ import { query } from '@/db/background';
 import type { BatchStatement, SqlValue } from '@/db/database';
 import { groupBy } from '@/lib/group-by';
 import { textOf } from '@/lib/parse-object';
-import { unitKey } from '@/sync/whole-units';
-import type { PulledRow, PulledTables, PullStatement } from './statement';
+import { unitKey } from '@/sync/ground/whole-units';
+import type { PulledRow, PulledTables, PullStatement } from '@/sync/ground/statement';
 import type { TransactionTable } from './transaction-tables';
 
 const OF_ORDERS = 'SELECT id FROM order_items WHERE order_id IN (SELECT value FROM json_each(?1))';

@@ -1,13 +1,13 @@
 import { query } from '@/db/background';
 import type { BatchStatement, SqlValue } from '@/db/database';
-import type { PulledColumns } from '@/sync/pulled-columns';
+import type { PulledColumns } from '@/sync/ground/pulled-columns';
 import { SETTLED_STATUS_SQL } from '@/db/order-status';
 import { textOf } from '@/lib/parse-object';
 import { DECIDED_BY_OWNER } from './decisions';
-import type { PulledRow } from './statement';
+import type { PulledRow } from '@/sync/ground/statement';
 import { buildParentConditions, type CheckedTransactions } from './transaction-parents';
 import type { TransactionTable } from './transaction-tables';
-import { buildUpsert, ifClean } from './upsert';
+import { buildUpsert, ifClean } from '@/sync/ground/upsert';
 
 const UNPAID = "('open', 'ready', 'pending', 'cancelled')";
 const CALLED_OFF = ['void', 'voided', 'cancelled', 'refunded'];

@@ -6,15 +6,15 @@ import { groupBy } from '@/lib/group-by';
 import { recordOf, textOf } from '@/lib/parse-object';
 import { nowIso } from '@/lib/time';
 import { BATAS_TOLAK } from '@/db/refused-rows';
-import { orderOfUnit } from '@/sync/whole-units';
+import { orderOfUnit } from '@/sync/ground/whole-units';
 import type { RefusedUnit } from './held-rows';
 import {
   PARENT_MISSING_TEXT,
   pendingRowUnit,
   REFERENCE_MISSING_TEXT,
   WAITING_FOR_PUSH_TEXT,
-} from './pending-texts';
-import { type PulledRow, type PulledTables, type PullStatement } from './statement';
+} from '@/sync/ground/pending-texts';
+import { type PulledRow, type PulledTables, type PullStatement } from '@/sync/ground/statement';
 import { TRANSACTION_TABLE_SET, type TransactionTable } from './transaction-tables';
 
 /** A changed row from the server that can't come in yet. The server sends it only once, so it is kept here. */

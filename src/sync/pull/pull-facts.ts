@@ -6,11 +6,11 @@ import {
 } from '@/db/foreign-keys';
 import { recordOf, textOf } from '@/lib/parse-object';
 import { findPulledBills, type PulledBills } from '@/sync/bills/pulled-bills';
-import { loadPulledColumns, type PulledColumns } from '@/sync/pulled-columns';
+import { loadPulledColumns, type PulledColumns } from '@/sync/ground/pulled-columns';
 import type { PullCursor } from './cursor';
 import { readPullHoldStatus, type HeldPullRow, type PullHoldStatus } from './held-rows';
 import { withKeptSums } from './kept-sums';
-import { conflictKeyOf, type PulledRow, type PulledTables } from './statement';
+import { conflictKeyOf, type PulledRow, type PulledTables } from '@/sync/ground/statement';
 import { isFirstPullSinceStart } from './write-plan';
 
 /** What the server was asked for. */

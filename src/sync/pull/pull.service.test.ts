@@ -9,10 +9,10 @@ import { getFirst, query, run, runBatch } from '@/db/database';
 import { settingUpsertStatement } from '@/db/settings';
 import { insertQuietly, insertRow } from '@/db/statements';
 import { readOutletResetCounter, writeOutletResetCounter } from '@/services/central/reset-counter';
-import { loadPulledColumns } from '@/sync/pulled-columns';
+import { loadPulledColumns } from '@/sync/ground/pulled-columns';
 import { sinkronSedangBerjalan, syncNow } from '@/sync/sync.service';
 import { pullFromServer } from './pull.service';
-import { buildUpsert } from './upsert';
+import { buildUpsert } from '@/sync/ground/upsert';
 
 let server: CentralServer;
 

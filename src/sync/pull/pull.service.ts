@@ -7,16 +7,16 @@ import { jamMonoton } from '@/lib/web/ambil-berbatas';
 import { askServer, serverRefusalText } from '@/services/central/ask-server';
 import { getTokenPerangkat } from '@/services/central/server-connection';
 import type { OutletClearResult } from '@/services/device/outlet-clearing';
-import { pendingMoneyHeaders } from '@/sync/push/pending-money';
+import { pendingMoneyHeaders } from '@/sync/ground/pending-money';
 import { PESAN_BELUM_TERDAFTAR, type SyncProgress } from '@/sync/push/push.service';
-import { isRegistered } from '@/sync/registration';
-import { logDirection } from '@/sync/sync-log';
+import { isRegistered } from '@/sync/ground/registration';
+import { logDirection } from '@/sync/ground/sync-log';
 import { forgetRestore } from './after-restore';
 import { applyPullAnswer, type AppliedPull } from './apply';
 import { PullCursor } from './cursor';
 import { applyServerResetCounter } from './outlet-emptied';
 import { assertOwnOutlet } from './own-outlet';
-import { wantsWholeMasters } from './whole-masters';
+import { wantsWholeMasters } from '@/sync/ground/whole-masters';
 
 /** Where a pull came to its end: without an answer, at the server's refusal, or while its rows were written. */
 export type PullStage = 'jaringan' | 'pusat' | 'perangkat';

@@ -1,7 +1,7 @@
 import { query } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
-import type { PulledRow } from './statement';
-import { ifClean } from './upsert';
+import type { PulledRow } from '@/sync/ground/statement';
+import { ifClean } from '@/sync/ground/upsert';
 
 /** What only one row may have, and what its old holder has until the server's copy of that one follows, if any does. */
 const UNIQUE = {

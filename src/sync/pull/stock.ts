@@ -2,7 +2,7 @@ import { query } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
 import { isGivenUp } from '@/db/refused-rows';
 import { textOf } from '@/lib/parse-object';
-import type { PulledColumns } from '@/sync/pulled-columns';
+import type { PulledColumns } from '@/sync/ground/pulled-columns';
 import { MAX_IMAGE_ACTION_ATTEMPTS } from '@/sync/pictures/photo-actions';
 import { productionPushFilterSql } from '@/services/stock/held-productions';
 import { STOCK_DECIMALS } from '@/services/stock/stock-movement';
@@ -11,9 +11,14 @@ import { nowIso } from '@/lib/time';
 import { findExistingIds } from './existing';
 import type { ListPart } from './list-part';
 import { newsAmong } from './news';
-import { pendingRowUnit } from './pending-texts';
-import { tagPullStatement, type PulledRow, type PulledTables, type PullStatement } from './statement';
-import { buildUpsert, ifClean } from './upsert';
+import { pendingRowUnit } from '@/sync/ground/pending-texts';
+import {
+  tagPullStatement,
+  type PulledRow,
+  type PulledTables,
+  type PullStatement,
+} from '@/sync/ground/statement';
+import { buildUpsert, ifClean } from '@/sync/ground/upsert';
 
 const HELD_PRODUCTION_MOVE = `(gerak.reference_type = 'production' AND EXISTS (
   SELECT 1 FROM productions AS produksi WHERE produksi.id = gerak.reference_id

@@ -2,10 +2,15 @@ import { query } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
 import type { ChildReference, ChildReferenceMap } from '@/db/foreign-keys';
 import { groupBy } from '@/lib/group-by';
-import type { PulledColumns } from '@/sync/pulled-columns';
+import type { PulledColumns } from '@/sync/ground/pulled-columns';
 import { count } from '@/lib/counts';
 import { textOf } from '@/lib/parse-object';
-import { conflictKeyOf, type PulledRow, type PulledTables, type PullStatement } from './statement';
+import {
+  conflictKeyOf,
+  type PulledRow,
+  type PulledTables,
+  type PullStatement,
+} from '@/sync/ground/statement';
 
 /** Children before their parents. */
 const SWEEP_TABLES = [

@@ -5,14 +5,14 @@ import { count } from '@/lib/counts';
 import { groupBy } from '@/lib/group-by';
 import { textOf } from '@/lib/parse-object';
 import { parentReferencesOf, type ParentReference } from './parent-references';
-import { type PulledRow, type PulledTables } from './statement';
+import { type PulledRow, type PulledTables } from '@/sync/ground/statement';
 import {
   ORDER_CHILD_TABLES,
   TRANSACTION_TABLE_SET,
   TRANSACTION_TABLES,
   type TransactionTable,
 } from './transaction-tables';
-import type { UpsertOptions } from './upsert';
+import type { UpsertOptions } from '@/sync/ground/upsert';
 
 /** A parent that may or may not stand here by the time its child is written. */
 export interface ParentCondition extends ParentReference {

@@ -2,9 +2,9 @@ import type { BatchStatement } from '@/db/database';
 import { isGivenUp } from '@/db/refused-rows';
 import { groupBy } from '@/lib/group-by';
 import { textOf } from '@/lib/parse-object';
-import type { PulledColumns } from '@/sync/pulled-columns';
-import { hasUnsentMembers, isUnitTable, unitHeadOf, unitKey } from '@/sync/whole-units';
-import { progressStatements, resendProgressStatements } from './kitchen-progress';
+import type { PulledColumns } from '@/sync/ground/pulled-columns';
+import { hasUnsentMembers, isUnitTable, unitHeadOf, unitKey } from '@/sync/ground/whole-units';
+import { progressStatements, resendProgressStatements } from '@/sync/ground/kitchen-progress';
 import { discountsOfKnownLines, reconcilePulledOrderChildren } from './order-children';
 import {
   buildPulledOrderChildUpsert,
@@ -27,7 +27,7 @@ import {
   type PulledRow,
   type PulledTables,
   type PullStatement,
-} from './statement';
+} from '@/sync/ground/statement';
 import {
   buildParentConditions,
   checkPulledParents,
@@ -40,7 +40,7 @@ import {
   TRANSACTION_TABLES,
   type TransactionTable,
 } from './transaction-tables';
-import { buildUpsert, ifCleanOrGivenUp } from './upsert';
+import { buildUpsert, ifCleanOrGivenUp } from '@/sync/ground/upsert';
 
 export interface PulledTransactions {
   statements: PullStatement[];

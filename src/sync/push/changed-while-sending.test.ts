@@ -14,7 +14,7 @@ import { PullCursor } from '@/sync/pull/cursor';
 import { ORDER_CHILD_TABLES } from '@/sync/pull/transaction-tables';
 import { pullFromServer } from '@/sync/pull/pull.service';
 import { sinkronSedangBerjalan, syncNow } from '@/sync/sync.service';
-import { keyColumnOf } from '@/sync/synced-tables';
+import { keyColumnOf } from '@/sync/ground/synced-tables';
 import { approvalBy, OUTLET_ID } from '#test/accounts';
 import { openConnectedTablet } from '#test/central-server/connected';
 import type { CentralServer } from '#test/central-server/server';

@@ -1,11 +1,11 @@
 import type { BatchStatement } from '@/db/database';
 import { nowIso } from '@/lib/time';
-import type { PulledColumns } from '@/sync/pulled-columns';
+import type { PulledColumns } from '@/sync/ground/pulled-columns';
 import { partsThatHold, timeAfter, toldAnew } from '@/sync/rows/join-row';
-import { columnsOf, DECISION_COLUMNS } from '@/sync/rows/row-parts';
+import { columnsOf, DECISION_COLUMNS } from '@/sync/ground/row-parts';
 import { contentStatement, type ToldRow } from '@/sync/rows/told-rows';
-import { sqlValueOf } from '@/sync/server-values';
-import { keyColumnOf } from '@/sync/synced-tables';
+import { sqlValueOf } from '@/sync/ground/server-values';
+import { keyColumnOf } from '@/sync/ground/synced-tables';
 import { forgetRejectionStatement } from './refusals';
 import type { PushRecord } from './units';
 

@@ -1,4 +1,4 @@
-import { unitHeadOf, unitKey } from '@/sync/whole-units';
+import { unitHeadOf, unitKey } from '@/sync/ground/whole-units';
 import type { PushRecord } from './units';
 
 type Row = PushRecord['data'];

@@ -2,7 +2,7 @@ import { query, runBatch } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
 import { readSetting, settingUpsertStatement } from '@/db/settings';
 import { nowIso } from '@/lib/time';
-import { isProposalTable } from '@/sync/synced-tables';
+import { isProposalTable } from '@/sync/ground/synced-tables';
 import type { PushRecord } from './units';
 
 const FIRST_SENT = 'usulan_pertama_dikirim';

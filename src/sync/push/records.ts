@@ -9,7 +9,7 @@ import {
   pemilikPengganti,
 } from '@/services/accounts/akun-bawaan.service';
 import { versionOf } from '@/sync/rows/told-rows';
-import { keyColumnOf, PROPOSAL_TABLES } from '@/sync/synced-tables';
+import { keyColumnOf, PROPOSAL_TABLES } from '@/sync/ground/synced-tables';
 import { materialsKnownSql, parentWasMissing } from '@/services/stock/held-productions';
 import { filterPushForLocalAccounts } from './kiriman-akun-bawaan';
 import { attachReleasedDiscounts, lampirkanPembayaran, withdrawUncertainReleases } from './order-extras';

@@ -3,11 +3,10 @@ import { BATAS_TOLAK } from '@/db/refused-rows';
 import { insertQuietly } from '@/db/statements';
 import { textOf } from '@/lib/parse-object';
 import { serverNowIso } from '@/lib/server-clock';
-import { nowIso } from '@/lib/time';
+import { isWithin, nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
-import { isWithin } from '@/sync/pull/held-rows';
-import { loadPulledColumns } from '@/sync/pulled-columns';
-import { keyColumnOf } from '@/sync/synced-tables';
+import { loadPulledColumns } from '@/sync/ground/pulled-columns';
+import { keyColumnOf } from '@/sync/ground/synced-tables';
 
 const LONGEST_REASON = 300;
 

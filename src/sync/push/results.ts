@@ -11,15 +11,15 @@ import {
   rememberBillStatement,
   type ToldBill,
 } from '@/sync/bills/told-bills';
-import { explainLocalRejection } from '@/sync/pull/held-rows-texts';
-import { pendingRowUnit, SERVER_COPY_APPLIED_TEXT, WAITING_FOR_PUSH_TEXT } from '@/sync/pull/pending-texts';
-import { wantWholeMastersStatement } from '@/sync/pull/whole-masters';
-import { loadPulledColumns, type PulledColumns } from '@/sync/pulled-columns';
+import { explainLocalRejection } from '@/sync/ground/held-rows-texts';
+import { pendingRowUnit, SERVER_COPY_APPLIED_TEXT, WAITING_FOR_PUSH_TEXT } from '@/sync/ground/pending-texts';
+import { wantWholeMastersStatement } from '@/sync/ground/whole-masters';
+import { loadPulledColumns, type PulledColumns } from '@/sync/ground/pulled-columns';
 import { textOf } from '@/lib/parse-object';
-import { isProposalTable, keyColumnOf } from '@/sync/synced-tables';
-import { hasUnsentMembers, isUnitTable } from '@/sync/whole-units';
+import { isProposalTable, keyColumnOf } from '@/sync/ground/synced-tables';
+import { hasUnsentMembers, isUnitTable } from '@/sync/ground/whole-units';
 import { applyPushConflict } from './conflict';
-import { partsOf } from '@/sync/rows/row-parts';
+import { partsOf } from '@/sync/ground/row-parts';
 import {
   readToldRows,
   rememberRowStatements,

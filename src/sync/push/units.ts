@@ -1,6 +1,6 @@
 import { groupBy } from '@/lib/group-by';
 import { textOf } from '@/lib/parse-object';
-import { unitHeadOf, unitKey } from '@/sync/whole-units';
+import { unitHeadOf, unitKey } from '@/sync/ground/whole-units';
 
 export interface PushRecord {
   table: string;

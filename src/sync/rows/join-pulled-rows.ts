@@ -3,11 +3,11 @@ import { writeChecked, type CheckedChange, type Obstacle } from '@/db/checked-ch
 import type { BatchStatement, Query } from '@/db/database';
 import { technicalTextOf } from '@/lib/message-of';
 import { useKitchenPrintStore } from '@/stores/kitchen-print.store';
-import { crossedNoticeStatements, withoutTold, type Crossed } from '@/sync/crossed-notices';
-import type { PulledRow, PulledTables } from '@/sync/pull/statement';
-import { sqlValueOf } from '@/sync/server-values';
+import { crossedNoticeStatements, withoutTold, type Crossed } from '@/sync/crossed/notices';
+import type { PulledRow, PulledTables } from '@/sync/ground/statement';
+import { sqlValueOf } from '@/sync/ground/server-values';
 import { partsThatHold, timeAfter, toldAnew } from './join-row';
-import { columnsOf, isSamePart, partsOf } from './row-parts';
+import { columnsOf, isSamePart, partsOf } from '@/sync/ground/row-parts';
 import {
   forgetRowStatement,
   readToldRows,
@@ -15,7 +15,7 @@ import {
   withTaken,
   type ToldRow,
 } from './told-rows';
-import { refundedTwice } from './twice-refunded';
+import { refundedTwice } from '@/sync/crossed/twice-refunded';
 
 interface Versions {
   /** As it stands here now. */

@@ -1,6 +1,6 @@
 import { textOf } from '@/lib/parse-object';
-import type { PulledRow } from '@/sync/pull/statement';
-import { columnsOf, isSamePart, partsOf, type Part } from './row-parts';
+import type { PulledRow } from '@/sync/ground/statement';
+import { columnsOf, isSamePart, partsOf, type Part } from '@/sync/ground/row-parts';
 import { withContent, type ToldRow } from './told-rows';
 
 /** A run may send what was changed so long before. */

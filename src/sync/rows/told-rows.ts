@@ -3,7 +3,7 @@ import type { Tables } from '@/db/rows';
 import { insertQuietly } from '@/db/statements';
 import { parseObject } from '@/lib/parse-object';
 import { serverNowIso } from '@/lib/server-clock';
-import type { PulledRow } from '@/sync/pull/statement';
+import type { PulledRow } from '@/sync/ground/statement';
 import {
   columnsOf,
   isSamePart,
@@ -12,7 +12,7 @@ import {
   SHARED_TABLES,
   type Part,
   type SharedTable,
-} from './row-parts';
+} from '@/sync/ground/row-parts';
 
 /** What was changed here, as it had been before, and when the server took the change. */
 type OwnChanges = Readonly<Record<string, { sebelum: readonly PulledRow[]; pada: string }>>;

@@ -5,7 +5,7 @@ import {
   explainLocalRejection,
   sumCounts,
   tableLabel,
-} from '@/sync/pull/held-rows-texts';
+} from '@/sync/ground/held-rows-texts';
 import type { PullHoldStatus } from '@/sync/pull/held-rows';
 import { TroubleBox, TroubleRow } from './TroubleBox';
 

@@ -7,8 +7,8 @@ import { Panel } from '@/components/ui/Panel';
 import { withCapital } from '@/lib/text';
 import { formatDateTime } from '@/lib/time';
 import { deviceDataQuery } from '@/services/device/connection.queries';
-import { tableLabel } from '@/sync/pull/held-rows-texts';
-import { recentSyncLogQuery, type SyncLogEntry } from '@/sync/sync-log';
+import { tableLabel } from '@/sync/ground/held-rows-texts';
+import { recentSyncLogQuery, type SyncLogEntry } from '@/sync/ground/sync-log';
 
 export function HistoryPanel() {
   const read = useQuery(recentSyncLogQuery);

@@ -13,7 +13,7 @@ import {
   type QuarantineGroup,
 } from '@/services/device/quarantine-decisions';
 import { useAuthStore } from '@/stores/auth.store';
-import { tableLabel } from '@/sync/pull/held-rows-texts';
+import { tableLabel } from '@/sync/ground/held-rows-texts';
 import { TroubleBox, TroubleRow } from './TroubleBox';
 import type { ScreenTask } from './use-screen-task';
 

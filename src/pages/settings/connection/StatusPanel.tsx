@@ -7,7 +7,7 @@ import { Panel } from '@/components/ui/Panel';
 import { StateTag } from '@/components/ui/StateTag';
 import { formatDateTime } from '@/lib/time';
 import { useAppStore } from '@/stores/app.store';
-import { describeTableCounts } from '@/sync/pull/held-rows-texts';
+import { describeTableCounts } from '@/sync/ground/held-rows-texts';
 import { stuckDataQuery } from '@/sync/stuck-data.queries';
 import { forgetUnfinishedRun, syncStatusQuery, unfinishedRunQuery } from '@/sync/sync-status';
 import type { SyncRun } from './use-sync-run';

@@ -5,7 +5,7 @@ import { formatRupiah } from '@/lib/money/money';
 import { withCapital } from '@/lib/text';
 import { formatDateTime } from '@/lib/time';
 import { clearRejectedProposals } from '@/sync/pull/decisions';
-import { explainLocalRejection, tableLabel } from '@/sync/pull/held-rows-texts';
+import { explainLocalRejection, tableLabel } from '@/sync/ground/held-rows-texts';
 import { forgetRefusedSettings } from '@/sync/push/outlet-settings';
 import { requeueFailedOrders, requeueFailedRows } from '@/sync/push/refusals';
 import { stuckDataQuery } from '@/sync/stuck-data.queries';

@@ -4,7 +4,7 @@ import { openTestDatabase } from '#test/database';
 import { runBatch, type BatchStatement } from '@/db/database';
 import { BATAS_TOLAK } from '@/db/refused-rows';
 import { insertRow } from '@/db/statements';
-import { formatLastSyncTime, formatSyncAge } from '@/sync/sync-age';
+import { formatLastSyncTime, formatSyncAge } from './sync-age';
 import {
   countOverduePendingPayments,
   countPendingPayments,
@@ -12,7 +12,7 @@ import {
   pendingPaymentsText,
   refusedPaymentsText,
 } from './pending-money';
-import { recordRowRejection } from './refusals';
+import { recordRowRejection } from '@/sync/push/refusals';
 
 afterEach(() => void vi.unstubAllEnvs());
 

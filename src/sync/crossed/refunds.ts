@@ -1,6 +1,6 @@
 import { formatRupiah } from '@/lib/money/money';
-import type { Find } from './crossed-notices';
-import type { PulledRow } from './pull/statement';
+import type { Find } from './notices';
+import type { PulledRow } from '@/sync/ground/statement';
 
 const COLUMNS = ['id', 'order_id', 'amount', 'refund_at', 'shift_id', 'created_by'];
 const CENTS = 1;

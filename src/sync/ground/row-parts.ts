@@ -1,5 +1,5 @@
-import { factOf } from '@/sync/bills/bill-copy';
-import type { PulledRow } from '@/sync/pull/statement';
+import { factOf } from './server-values';
+import type { PulledRow } from './statement';
 
 /** What became of a deposit that didn't pay a bill. */
 export const DECISION_COLUMNS = [

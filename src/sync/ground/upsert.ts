@@ -1,12 +1,12 @@
 import type { BatchStatement, SqlValue } from '@/db/database';
 import { nowIso } from '@/lib/time';
 import { MANAGED_OUTLET_COLUMNS } from '@/services/settings/outlet-settings.service';
-import type { PulledColumns } from '@/sync/pulled-columns';
-import { sqlValueOf } from '@/sync/server-values';
+import type { PulledColumns } from './pulled-columns';
+import { sqlValueOf } from './server-values';
 import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import { BATAS_TOLAK, isGivenUp, isOfGivenUpOrder } from '@/db/refused-rows';
 import { HAS_KEPT_PROGRESS, KITCHEN_RULES } from './kitchen-progress';
-import { DECISION_COLUMNS } from '@/sync/rows/row-parts';
+import { DECISION_COLUMNS } from './row-parts';
 import { conflictKeyOf, type PulledRow } from './statement';
 
 export interface UpsertOptions {

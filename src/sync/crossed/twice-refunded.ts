@@ -1,7 +1,7 @@
 import { formatRupiah } from '@/lib/money/money';
 import { textOf } from '@/lib/parse-object';
-import type { Crossed } from '@/sync/crossed-notices';
-import type { PulledRow } from '@/sync/pull/statement';
+import type { Crossed } from './notices';
+import type { PulledRow } from '@/sync/ground/statement';
 
 /** A deposit that two people have given back by transfer. What left two drawers is seen there. */
 export function refundedTwice(mine: PulledRow, theirs: PulledRow): Crossed[] {

@@ -4,7 +4,7 @@ import { readSetting } from '@/db/settings';
 import { relatedId } from '@/lib/derived-id';
 import { textOf } from '@/lib/parse-object';
 import { DP_REFUND_MUTATION_KIND } from '@/services/floor/deposit-decision';
-import type { PulledRow } from './statement';
+import type { PulledRow } from '@/sync/ground/statement';
 
 /**
  * Two tablets that give back the same deposit write the same row, but the cash has left two drawers. Where the server

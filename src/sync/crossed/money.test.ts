@@ -10,7 +10,7 @@ import { OUTLET_ID } from '#test/accounts';
 import { openConnectedTablet } from '#test/central-server/connected';
 import type { CentralServer } from '#test/central-server/server';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
-import { sinkronSedangBerjalan, syncNow } from './sync.service';
+import { sinkronSedangBerjalan, syncNow } from '@/sync/sync.service';
 
 let server: CentralServer;
 let counter: Counter;

@@ -1,7 +1,7 @@
 import { query } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
 import { textOf } from '@/lib/parse-object';
-import { unitKey } from '@/sync/whole-units';
+import { unitKey } from './whole-units';
 import type { PulledRow, PullStatement } from './statement';
 
 /**

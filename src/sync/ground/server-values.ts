@@ -7,3 +7,12 @@ export function sqlValueOf(value: unknown): SqlValue {
   if (typeof value === 'number') return Number.isFinite(value) ? value : null;
   return typeof value === 'string' ? value : JSON.stringify(value);
 }
+
+export type Fact = string | number | null;
+
+/** Nothing, an empty text and none are the same to people. */
+export function factOf(value: unknown): Fact {
+  if (value === true) return 1;
+  if (!value) return null;
+  return typeof value === 'string' || typeof value === 'number' ? value : JSON.stringify(value);
+}

@@ -9,7 +9,7 @@ import { recordOf } from '@/lib/parse-object';
 import { asSentence } from '@/lib/text';
 import { parseStoredTime } from '@/lib/time';
 import { askServer } from '@/services/central/ask-server';
-import { formatSyncAge } from '@/sync/sync-age';
+import { formatSyncAge } from './sync-age';
 
 /** Money that was taken here and hasn't reached the central server. */
 export interface PendingMoney {

@@ -5,10 +5,10 @@ import { formatRupiah } from '@/lib/money/money';
 import { readExpectedCash } from '@/services/cash/drawer-cash';
 import { DP_REFUND_MUTATION_KIND } from '@/services/floor/deposit-decision';
 import { useKitchenPrintStore } from '@/stores/kitchen-print.store';
-import { doubledBirthdays } from './crossed-birthdays';
-import { crossedNoticeStatements, withoutTold, type Crossed, type Find } from './crossed-notices';
-import { doubledReturns } from './crossed-refunds';
-import type { PulledTables } from './pull/statement';
+import { doubledBirthdays } from './birthdays';
+import { crossedNoticeStatements, withoutTold, type Crossed, type Find } from './notices';
+import { doubledReturns } from './refunds';
+import type { PulledTables } from '@/sync/ground/statement';
 
 const DAY_MS = 24 * 60 * 60_000;
 const CENTS = 1;

@@ -1,7 +1,7 @@
 import { formatRupiah } from '@/lib/money/money';
 import { computeLoyaltyDiscount } from '@/lib/people/loyalty-rules';
-import type { Find } from './crossed-notices';
-import type { PulledRow } from './pull/statement';
+import type { Find } from './notices';
+import type { PulledRow } from '@/sync/ground/statement';
 
 const CLAIM_COLUMNS = ['id', 'member_id', 'claim_year', 'order_id', 'claimed_at'];
 

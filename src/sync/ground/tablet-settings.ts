@@ -5,8 +5,8 @@ import { BUSINESS_TYPE_CODES, ORDER_MODES, parseOrderModes } from '@/lib/shell/b
 import { nowIso } from '@/lib/time';
 import { askServer } from '@/services/central/ask-server';
 import type { TABLET_SETTING_KEYS } from '@/services/settings/app-settings.service';
-import type { PulledRow } from '@/sync/pull/statement';
-import { sqlValueOf } from '@/sync/server-values';
+import type { PulledRow } from './statement';
+import { sqlValueOf } from './server-values';
 
 type SettingKey = (typeof TABLET_SETTING_KEYS)[number] | 'qr_boleh_pesan';
 

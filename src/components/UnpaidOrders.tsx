@@ -112,7 +112,10 @@ export function UnpaidOrdersBanner({ outletId }: { outletId: string | null | und
       </button>
       {isOpen && (
         <div className="max-h-[50vh] space-y-2 overflow-y-auto px-2 pb-3">
-          <UnpaidOrdersList orders={summary.pesanan} onOpen={(order) => showBills(unpaidOrderPlace(order))} />
+          <UnpaidOrdersList
+            orders={summary.pesanan}
+            onOpen={(order) => showBills(unpaidOrderPlace(order), order.id)}
+          />
           <p className="px-2 text-label">
             Ketuk pesanannya untuk menagih, mencetak tagihan atau membatalkannya.
           </p>

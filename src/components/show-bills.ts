@@ -5,13 +5,14 @@ import { leaveScreen } from './leave-screen';
 
 const STORAGE_KEY = 'open-bill-jenis';
 
-/** Leads to the bills of a kind, or to those of the tables. */
-export function useShowBills(): (place: 'denah' | BillKind) => void {
+/** Leads to the bills of a kind, or to the table of an order. */
+export function useShowBills(): (place: 'denah' | BillKind, orderId?: string) => void {
   const navigate = useNavigate();
-  return (place) =>
+  return (place, orderId) =>
     leaveScreen(() => {
-      if (place !== 'denah') rememberBillKind(place);
-      void navigate(pathOf(place === 'denah' ? 'floorPlan' : 'openBills'));
+      if (place === 'denah') return void navigate(pathOf('floorPlan'), { state: { orderId } });
+      rememberBillKind(place);
+      void navigate(pathOf('openBills'));
     });
 }
 

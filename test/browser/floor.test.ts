@@ -79,32 +79,44 @@ test('what comes up below the plan leaves its tables where they are', async () =
   // An opened plan settles first.
   await page.waitForTimeout(1000);
   const before = await free.boundingBox();
-  await page.evaluate(async () => {
-    const { insertRow, getFirst, runBatch } = appDatabase;
-    const { outlet_id } = (await getFirst<{ outlet_id: string }>(
-      'SELECT outlet_id FROM dining_reservations',
-    ))!;
-    const dish = { name: 'Teh', quantity: 1, unit_price: 10_000, subtotal: 10_000 };
-    const order = {
-      outlet_id,
-      local_order_number: 'K1-1',
-      order_type: 'dine_in',
-      status: 'open',
-      total: 10_000,
-    } as const;
-    const created_at = new Date().toISOString();
-    await runBatch([
-      insertRow('orders', { id: 'duduk', table_id: 'm92', ...order, created_at }),
-      insertRow('order_items', { id: 'teh', order_id: 'duduk', ...dish }),
-      {
-        statement:
-          "UPDATE dining_tables SET status = 'occupied', current_order_id = 'duduk' WHERE id = 'm92'",
-        values: [],
-      },
-    ]);
-  });
+  await page.evaluate(orderAtTable, { id: 'duduk', buyer: 'Ratna', dish: 'Teh' });
   await page.getByRole('status').or(page.getByRole('alert')).filter({ hasText: 'Hendra' }).waitFor();
   expect(await free.boundingBox()).toEqual(before);
+});
+
+test('of two guests at one table, each can pay: from the table, and from where their bill is searched for', async () => {
+  const { page } = await openBusiness(WITH_DATABASE, { screen: 'phone' });
+  await openShift(page, '200000');
+  await page.evaluate(bookTable);
+  // Nothing is made yet, and only what is made is charged.
+  await page.evaluate(() => appDatabase.run('UPDATE outlets SET tagih_hanya_dibuat = 1'));
+  for (const [buyer, dish] of [
+    ['Sari', 'Teh'],
+    ['Ratna', 'Kopi'],
+  ] as const) {
+    await page.evaluate(orderAtTable, { id: buyer, buyer, dish });
+  }
+  const sheet = page.getByRole('dialog', { name: 'Meja 92' });
+  const pays = async (dish: string) => {
+    await sheet.getByRole('button', { name: 'Bayar', exact: true }).tap();
+    await page.getByRole('alertdialog').getByText(dish).waitFor();
+  };
+  await page.evaluate(() => (location.hash = '/kasir/tables'));
+  await page.getByRole('button', { name: /^Meja 92, / }).tap();
+  await sheet.getByRole('radio', { name: /Ratna/, checked: true }).waitFor();
+  await sheet.getByRole('radio', { name: /Sari/ }).tap();
+  await pays('Teh');
+
+  for (const [buyer, dish] of [
+    ['Ratna', 'Kopi'],
+    ['Sari', 'Teh'],
+  ] as const) {
+    await page.evaluate(() => (location.hash = '/kasir/open-bill'));
+    await page.getByLabel('Cari kode, nama, nomor atau meja').fill(buyer);
+    await page.getByRole('button', { name: new RegExp(`^${buyer}.*92`) }).tap();
+    await sheet.getByRole('radio', { name: new RegExp(buyer), checked: true }).waitFor();
+    await pays(dish);
+  }
 });
 
 /** Two fingers on one height. */
@@ -115,6 +127,38 @@ async function pinch(page: Page, steps: readonly (readonly number[])[], y: numbe
   await touch('touchStart', steps[0]!);
   for (const places of steps.slice(1)) await touch('touchMove', places);
   await touch('touchEnd', []);
+}
+
+/** Runs in the browser: guests at table 92 have a bill, which the table shows first. */
+async function orderAtTable({ id, buyer, dish }: { id: string; buyer: string; dish: string }): Promise<void> {
+  const { insertRow, getFirst, runBatch } = appDatabase;
+  const { outlet_id } = (await getFirst<{ outlet_id: string }>('SELECT outlet_id FROM dining_reservations'))!;
+  await runBatch([
+    insertRow('orders', {
+      id,
+      outlet_id,
+      table_id: 'm92',
+      local_order_number: `K1-${id}`,
+      customer_name: buyer,
+      order_type: 'dine_in',
+      status: 'open',
+      subtotal: 10_000,
+      total: 10_000,
+      created_at: new Date().toISOString(),
+    }),
+    insertRow('order_items', {
+      id: `${id}-1`,
+      order_id: id,
+      name: dish,
+      quantity: 1,
+      unit_price: 10_000,
+      subtotal: 10_000,
+    }),
+    {
+      statement: "UPDATE dining_tables SET status = 'occupied', current_order_id = ? WHERE id = 'm92'",
+      values: [id],
+    },
+  ]);
 }
 
 /** Runs in the browser: a room with two tables on its plan, one of them booked for now. */

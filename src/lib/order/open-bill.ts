@@ -62,6 +62,11 @@ export function wholeBill(card: OpenBillCard) {
   };
 }
 
+/** What the players of a game eat isn't called off with the game. */
+export function isCalledOffWhole({ orderIds, arenaSesiId }: OpenBillCard): boolean {
+  return orderIds.length === 1 || !arenaSesiId;
+}
+
 /** An unpaid order with what its dishes come to. */
 export interface UnpaidOrder {
   id: string;

@@ -151,7 +151,6 @@ test.each<[message: string, person: Person, linked: boolean, screen?: ScreenId]>
     false,
     'cashier',
   ],
-  ['Ratna · Meja 7 ada di Denah Meja.', { role: 'cashier' }, false, 'floorPlan'],
   // Where the business is looked after decides which of two places has it.
   [
     'Aktifkan di dashboard menu Pengaturan atau di halaman Fitur Usaha.',

@@ -159,7 +159,6 @@ export const SCREENS = {
     path: '/kasir/tables',
     title: ({ labels }) => `Denah ${labels.table}`,
     icon: 'Armchair',
-    signposts: ['ada di denah'],
     right: { openShift: true },
     menu: {
       id: 'denah',

@@ -30,7 +30,7 @@ import {
 import { pathOf } from '@/lib/shell/screens';
 import { formatWibClock } from '@/lib/time';
 import type { OpenCentralBill } from '@/services/bills/central-bill';
-import { useToldOnArrival } from '@/pages/kasir/open-bill/use-told-on-arrival';
+import { useOnArrival } from '@/components/use-on-arrival';
 import { openBillsQuery } from '@/services/bills/open-bills.queries';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
@@ -91,7 +91,7 @@ export function UnitBoard({
   const [chip, setChip] = useState<Chip>('semua');
   const [opened, setOpened] = useState<Opened | null>(null);
   const [news, setNews] = useState<string | null>(null);
-  useToldOnArrival(setNews);
+  useOnArrival<{ kabar?: string }>(({ kabar }) => kabar && setNews(kabar));
   const close = () => setOpened(null);
   const kind = normalizeArenaKind(map.jenis);
   const noun = map.sebutan_unit || 'Meja';

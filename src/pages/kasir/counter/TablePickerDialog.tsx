@@ -13,7 +13,9 @@ import { bookedTableText, payingGuestsQuestion, type MealTimes } from '@/lib/flo
 import { useFloorStatus } from '@/pages/kasir/floor/use-floor-status';
 import { useTableActions } from '@/pages/kasir/floor/use-table-actions';
 import { floorPlanQuery, type FloorTable } from '@/services/floor/rooms';
+import { holdWholeBill } from '@/pages/kasir/hold-whole-bill';
 import { RoomTables } from '@/pages/kasir/RoomTables';
+import { TableBills } from '@/pages/kasir/TableBills';
 import { useCartStore } from '@/stores/cart.store';
 import { useNewSale } from './use-new-sale';
 
@@ -151,39 +153,40 @@ function TakenTable({
   const newSale = useNewSale(onSelect);
   const { run: resume, busy: isLoading } = useTask(
     async (orderId: string) => {
-      const [{ resumeOrderToCart }, { holdOrder }] = await Promise.all([
-        import('@/services/order/bill/resume-order'),
-        import('@/services/bills/take-over'),
-      ]);
-      await holdOrder(orderId);
-      const bill = await resumeOrderToCart(orderId);
+      const { resumeOrderToCart } = await import('@/services/order/bill/resume-order');
+      const wholeId = await holdWholeBill(orderId);
+      const bill = await resumeOrderToCart(wholeId);
       // The cashier has chosen otherwise meanwhile: the cart is no longer this bill's.
       if (!isOpen()) return;
       const { currentOrderId, clearCart, hydrateFromOrder } = useCartStore.getState();
       // The gifts that another guest didn't want must not leave this bill.
-      if (currentOrderId !== orderId) clearCart();
+      if (currentOrderId !== wholeId) clearCart();
       hydrateFromOrder(bill);
       onResumed();
     },
     { onFailed: (text) => showToast(text, { failed: true }) },
   );
-  const orderId = table.current_order_id;
+  const { tagihan: bills, table_number: number } = table;
+  const [chosen, setChosen] = useState(bills[0]);
   if (newSale.question) return newSale.question;
   return (
     <ModalDialog
-      title={`Meja ${table.table_number} ${orderId ? 'sedang dipakai' : 'dipesan'}`}
+      title={`Meja ${number} ${chosen ? 'sedang dipakai' : 'dipesan'}`}
       message={
-        orderId
+        chosen
           ? 'Meja ini punya order aktif. Resume order yang ada atau buat baru?'
           : 'Meja ini disisihkan untuk tamu reservasi.'
       }
     >
-      {orderId && (
+      {chosen && bills.length > 1 && (
+        <TableBills bills={bills} shown={chosen} disabled={isLoading} onShow={setChosen} />
+      )}
+      {chosen && (
         <Button
           kind="aksi"
           icon={<Play className="size-4.5 fill-current" aria-hidden />}
           busy={isLoading && 'Memuat...'}
-          onClick={() => resume(orderId)}
+          onClick={() => resume(chosen.orderIds[0]!)}
         >
           Resume Order
         </Button>

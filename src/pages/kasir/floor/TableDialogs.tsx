@@ -7,6 +7,7 @@ import { wholeBill, type OpenBillCard } from '@/lib/order/open-bill';
 import { todayWib } from '@/lib/time';
 import { MergeBillDialog } from '@/pages/kasir/open-bill/MergeBillDialog';
 import { MoveBillTableDialog } from '@/pages/kasir/open-bill/MoveBillTableDialog';
+import { MoveGameDialog } from '@/pages/kasir/open-bill/MoveGameDialog';
 import { holdWholeBill } from '@/pages/kasir/hold-whole-bill';
 import { printOpenBill } from '@/pages/kasir/open-bill/use-open-bill';
 import { floorPlanQuery, type FloorTable } from '@/services/floor/rooms';
@@ -17,65 +18,68 @@ import type { useTableActions } from './use-table-actions';
 type Opened =
   | { view: 'gabung'; card: OpenBillCard }
   | { view: 'pindah'; card: OpenBillCard; orderId: string }
-  | { view: 'batal'; table: FloorTable };
+  | { view: 'pindah-main'; sessionId: string }
+  | { view: 'batal'; card: OpenBillCard; tableId: string };
 
 /** What follows a tap on a table: its sheet and, from there, one of the dialogs. */
 export function TableDialogs({
   table,
+  bill,
   statusOf,
   actions,
+  onShow,
   onClose,
 }: {
   table: FloorTable | null;
+  /** The one of its bills that is shown. */
+  bill: OpenBillCard | null;
   statusOf: (table: FloorTable) => FloorTableStatus;
   actions: ReturnType<typeof useTableActions>;
+  onShow: (bill: OpenBillCard) => void;
   onClose: () => void;
 }) {
   const [opened, setOpened] = useState<Opened | null>(null);
   const close = () => setOpened(null);
   const tellEmptied = useTellEmptied();
-  const openWith = (opens: (card: OpenBillCard) => Promise<Opened> | Opened) =>
-    actions.run(async () => {
-      const next = await opens(await actions.billOf(table!));
-      onClose();
-      setOpened(next);
-    });
+  const open = (next: Opened) => {
+    onClose();
+    setOpened(next);
+  };
+  const move = (card: OpenBillCard) => {
+    if (card.arenaSesiId) return open({ view: 'pindah-main', sessionId: card.arenaSesiId });
+    actions.run(async () => open({ view: 'pindah', card, orderId: await holdWholeBill(card.orderIds[0]!) }));
+  };
   return (
     <>
       {table && (
         <TableSheet
           table={table}
+          bill={bill}
           status={statusOf(table)}
           actions={actions}
+          onShow={onShow}
           onClose={onClose}
-          onMove={() =>
-            openWith(async (card) => ({
-              view: 'pindah',
-              card,
-              orderId: await holdWholeBill(table.open_order!.id),
-            }))
+          onMove={move}
+          onMerge={(card) => open({ view: 'gabung', card })}
+          onPrint={(card) =>
+            actions.run(async () => printOpenBill(card, await holdWholeBill(card.orderIds[0]!)))
           }
-          onMerge={() => openWith((card) => ({ view: 'gabung', card }))}
-          onPrint={() =>
-            actions.run(async () =>
-              printOpenBill(await actions.billOf(table), await holdWholeBill(table.open_order!.id)),
-            )
-          }
-          onCancelOrder={() => setOpened({ view: 'batal', table })}
+          onCancelOrder={(card) => setOpened({ view: 'batal', card, tableId: table.id })}
         />
       )}
       {opened?.view === 'gabung' && <MergeBillDialog source={opened.card} onClose={close} />}
       {opened?.view === 'pindah' && (
         <MoveBillTableDialog card={opened.card} orderId={opened.orderId} onClose={close} />
       )}
+      {opened?.view === 'pindah-main' && <MoveGameDialog sessionId={opened.sessionId} onClose={close} />}
       {opened?.view === 'batal' && (
         <CancelOrderDialog
-          {...wholeBill(opened.table.tagihan[0]!)}
+          {...wholeBill(opened.card)}
           onClose={close}
           onDone={(message) => {
             close();
             onClose();
-            void tellEmptied(opened.table.id, message);
+            void tellEmptied(opened.tableId, message);
           }}
         />
       )}

@@ -1,5 +1,6 @@
 import { ArrowLeftRight, Combine, Printer, ReceiptText, Split } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { TableBills } from '@/pages/kasir/TableBills';
 import { Amount } from '@/components/ui/Amount';
 import { BottomSheet } from '@/components/ui/BottomSheet';
 import { Button } from '@/components/ui/Button';
@@ -7,8 +8,8 @@ import { isPastArrivalGrace } from '@/lib/floor/reservation-times';
 import { TABLE_STATE_STYLES, tableStateWord, type FloorTableStatus } from '@/lib/floor/table-status';
 import { formatClockText } from '@/lib/floor/clock';
 import { formatRupiah } from '@/lib/money/money';
-import { billNumberLabel } from '@/lib/order/open-bill';
-import { dueOfBill, sumOfBills, unmadeText } from '@/lib/order/unpaid-orders';
+import { billNumberLabel, isCalledOffWhole, type OpenBillCard } from '@/lib/order/open-bill';
+import { dueOfBill, unmadeText } from '@/lib/order/unpaid-orders';
 import { PESAN_TANPA_HAK_BATAL } from '@/lib/people/hak-akses';
 import { useMayManageReservations } from '@/pages/kasir/reservations/use-may-manage-reservations';
 import type { FloorTable } from '@/services/floor/rooms';
@@ -21,12 +22,15 @@ type Actions = ReturnType<typeof useTableActions>;
 
 interface TableSheetProps {
   table: FloorTable;
+  /** Of those that its guests have to pay; null where nobody has ordered. */
+  bill: OpenBillCard | null;
   status: FloorTableStatus;
   actions: Actions;
-  onMove: () => void;
-  onMerge: () => void;
-  onPrint: () => void;
-  onCancelOrder: () => void;
+  onShow: (bill: OpenBillCard) => void;
+  onMove: (bill: OpenBillCard) => void;
+  onMerge: (bill: OpenBillCard) => void;
+  onPrint: (bill: OpenBillCard) => void;
+  onCancelOrder: (bill: OpenBillCard) => void;
   onClose: () => void;
 }
 
@@ -53,7 +57,7 @@ export function TableSheet(props: TableSheetProps) {
 }
 
 function useContents(props: TableSheetProps): { body: ReactNode; footer?: ReactNode } {
-  const { table, actions, status } = props;
+  const { table, bill, actions, status } = props;
   const maySeeNoShow = useMayMarkNoShow(table.reservasi_berikut);
   const sign = (
     <TableSign
@@ -63,10 +67,10 @@ function useContents(props: TableSheetProps): { body: ReactNode; footer?: ReactN
       kode={status.kode}
     />
   );
-  if (table.open_order) {
+  if (bill) {
     return {
-      body: <OpenOrder {...props} order={table.open_order} sign={sign} />,
-      footer: <OrderSteps {...props} />,
+      body: <OpenOrder {...props} bill={bill} sign={sign} />,
+      footer: <OrderSteps bill={bill} actions={actions} />,
     };
   }
   const { reservasi_duduk: seated, reservasi_berikut: next } = table;
@@ -133,81 +137,90 @@ function useContents(props: TableSheetProps): { body: ReactNode; footer?: ReactN
 
 function OpenOrder({
   table,
-  order,
+  bill,
   sign,
   actions,
+  onShow,
   onMove,
   onMerge,
   onPrint,
   onCancelOrder,
-}: TableSheetProps & { order: NonNullable<FloorTable['open_order']>; sign: ReactNode }) {
+}: TableSheetProps & { bill: OpenBillCard; sign: ReactNode }) {
   const mayCancel = useHasCancelRight();
   const maySettle = useHasPermission('can_settle_payment');
   const { isBusy } = actions;
-  const bills = table.tagihan;
-  const bill = bills[0]!;
+  const { open_order: order, tagihan: bills } = table;
+  const isReady = order?.status === 'ready' && bill.orderIds.includes(order.id);
   return (
     <div className="flex flex-col gap-3">
       <div className="flex items-center justify-between gap-4 py-2">
         {sign}
         <div className="min-w-0 text-right">
-          <p className="text-label text-tinta-2">
-            {order.status === 'ready' ? 'Siap diantar' : 'Belum dibayar'}
-          </p>
+          <p className="text-label text-tinta-2">{isReady ? 'Siap diantar' : 'Belum dibayar'}</p>
           <Amount value={bill.total} size="uang" />
           <p className="text-label text-balance text-tinta-2 empty:hidden">{unmadeText(dueOfBill(bill))}</p>
           <p className="text-label text-tinta-2">Nota {billNumberLabel(bill)}</p>
         </div>
       </div>
-      {bills.length > 1 && (
-        <p className="rounded-tombol bg-baki px-4 py-3 text-label">
-          Meja ini punya {bills.length} bill belum dibayar, total{' '}
-          {formatRupiah(sumOfBills(bills.map(dueOfBill)).total)}. Bill lainnya ada di Open Bill.
-        </p>
-      )}
+      {bills.length > 1 && <TableBills bills={bills} shown={bill} disabled={isBusy} onShow={onShow} />}
       <div className="grid grid-cols-2 gap-2">
         {maySettle && (
           <>
             <Button
+              size="sedang"
               disabled={isBusy}
               icon={<Split aria-hidden />}
-              onClick={() => actions.continueOrder(table, 'split')}
+              onClick={() => actions.continueOrder(bill, 'split')}
             >
               Bagi rata
             </Button>
             <Button
+              size="sedang"
               disabled={isBusy}
               icon={<ReceiptText aria-hidden />}
-              onClick={() => actions.continueOrder(table, 'sebagian')}
+              onClick={() => actions.continueOrder(bill, 'sebagian')}
             >
               Bayar per menu
             </Button>
           </>
         )}
-        <Button disabled={isBusy} icon={<ArrowLeftRight aria-hidden />} onClick={onMove}>
+        <Button
+          size="sedang"
+          disabled={isBusy}
+          icon={<ArrowLeftRight aria-hidden />}
+          onClick={() => onMove(bill)}
+        >
           Pindah meja
         </Button>
-        <Button disabled={isBusy} icon={<Combine aria-hidden />} onClick={onMerge}>
+        <Button size="sedang" disabled={isBusy} icon={<Combine aria-hidden />} onClick={() => onMerge(bill)}>
           Gabung ke bill lain
         </Button>
-        <Button className="col-span-2" disabled={isBusy} icon={<Printer aria-hidden />} onClick={onPrint}>
+        <Button
+          size="sedang"
+          className="col-span-2"
+          disabled={isBusy}
+          icon={<Printer aria-hidden />}
+          onClick={() => onPrint(bill)}
+        >
           Cetak Tagihan
         </Button>
       </div>
-      <Button
-        kind="polos"
-        className="self-center text-bahaya"
-        disabled={isBusy || !mayCancel}
-        onClick={onCancelOrder}
-      >
-        Batalkan Pesanan
-      </Button>
+      {isCalledOffWhole(bill) && (
+        <Button
+          kind="polos"
+          className="self-center text-bahaya"
+          disabled={isBusy || !mayCancel}
+          onClick={() => onCancelOrder(bill)}
+        >
+          Batalkan Pesanan
+        </Button>
+      )}
       {!mayCancel && <p className="text-center text-label text-tinta-2">{PESAN_TANPA_HAK_BATAL}</p>}
     </div>
   );
 }
 
-function OrderSteps({ table, actions }: TableSheetProps) {
+function OrderSteps({ bill, actions }: { bill: OpenBillCard; actions: Actions }) {
   const maySettle = useHasPermission('can_settle_payment');
   return (
     <div className="flex gap-3">
@@ -215,7 +228,7 @@ function OrderSteps({ table, actions }: TableSheetProps) {
         kind={maySettle ? 'garis' : 'aksi'}
         className={maySettle ? 'px-3!' : 'min-w-0 flex-1'}
         disabled={actions.isBusy}
-        onClick={() => actions.continueOrder(table)}
+        onClick={() => actions.continueOrder(bill)}
       >
         Lanjutkan Pesanan
       </Button>
@@ -224,7 +237,7 @@ function OrderSteps({ table, actions }: TableSheetProps) {
           kind="aksi"
           className="min-w-0 flex-1"
           disabled={actions.isBusy}
-          onClick={() => actions.continueOrder(table, 'bayar')}
+          onClick={() => actions.continueOrder(bill, 'bayar')}
         >
           Bayar
         </Button>

@@ -24,6 +24,7 @@ import { TableCards } from './TableCards';
 import { TableDialogs } from './TableDialogs';
 import { useFloorStatus } from './use-floor-status';
 import { useFloorView } from './use-floor-view';
+import { useOpenedTable } from './use-opened-table';
 import { useTableActions } from './use-table-actions';
 
 /** Who sits where, who comes next, and who must leave by when. */
@@ -34,20 +35,19 @@ export function TablesPage() {
   const navigate = useNavigate();
   const { now, mealTimes, statusOf } = useFloorStatus();
   const [roomIndex, setRoomIndex] = useState(0);
-  const [tappedId, setTappedId] = useState<string | null>(null);
   const [view, setView] = useFloorView();
   const rooms = plan.data ?? [];
   const room = rooms[roomIndex] ?? rooms[0];
   const hasLayout = room !== undefined && roomHasLayout(room);
   const showsPlan = hasLayout && view === 'denah';
   const tables = rooms.flatMap(({ meja }) => meja);
-  const closeSheet = () => setTappedId(null);
-  const actions = useTableActions(mealTimes, closeSheet);
+  const opened = useOpenedTable(tables);
+  const actions = useTableActions(mealTimes, opened.close);
   const tap = (id: string) => {
     const table = tables.find((one) => one.id === id);
     // A free table that nobody has booked needs no sheet.
     if (table?.status === 'available' && !table.reservasi_berikut) actions.startOrder(table);
-    else setTappedId(id);
+    else opened.open({ tableId: id });
   };
   const toggle = (kind: 'garis' | 'polos') =>
     hasLayout && (
@@ -114,10 +114,12 @@ export function TablesPage() {
         }
       </QueryView>
       <TableDialogs
-        table={tables.find(({ id }) => id === tappedId) ?? null}
+        table={opened.table}
+        bill={opened.bill}
         statusOf={statusOf}
         actions={actions}
-        onClose={closeSheet}
+        onShow={opened.show}
+        onClose={opened.close}
       />
     </Screen>
   );

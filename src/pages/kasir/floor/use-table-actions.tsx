@@ -1,4 +1,3 @@
-import { useQueryClient } from '@tanstack/react-query';
 import type { ReactNode } from 'react';
 import { useNavigate } from 'react-router';
 import { showToast } from '@/components/ui/Toast';
@@ -12,8 +11,6 @@ import { screenFor, type OpenBillPurpose } from '@/pages/kasir/open-bill/use-ope
 import { seatGuests } from '@/pages/kasir/seat-guests';
 import { useBillIntoCart } from '@/pages/kasir/use-bill-into-cart';
 import type { FloorTable } from '@/services/floor/rooms';
-import { openBillsQuery } from '@/services/bills/open-bills.queries';
-import { useAppStore } from '@/stores/app.store';
 import { currentUserId } from '@/stores/auth.store';
 import { useCartStore } from '@/stores/cart.store';
 import { hasUnsavedChanges } from '@/stores/unsaved-changes';
@@ -23,7 +20,6 @@ type Reservation = NonNullable<FloorTable['reservasi_berikut']>;
 /** All that staff do from a table of the plan. One thing runs at a time. */
 export function useTableActions(mealTimes: MealTimes, closeSheet: () => void) {
   const navigate = useNavigate();
-  const queries = useQueryClient();
   const { ask, question, mayReplaceCart, openBill } = useBillIntoCart();
   const { run, busy: isBusy } = useTask((task: () => Promise<unknown>) => task(), {
     onFailed: (text) => showToast(text, { failed: true }),
@@ -70,14 +66,6 @@ export function useTableActions(mealTimes: MealTimes, closeSheet: () => void) {
     );
   };
 
-  const billOf = async ({ open_order }: FloorTable): Promise<OpenBillCard> => {
-    const outletId = useAppStore.getState().outlet?.id ?? '';
-    const bills = await queries.fetchQuery(openBillsQuery(outletId, { semuaNota: true }));
-    const bill = bills.find(({ orderIds }) => open_order && orderIds.includes(open_order.id));
-    if (!bill) throw new Error('Bill meja ini sudah dibayar atau ditutup.');
-    return bill;
-  };
-
   const startOrder = (table: FloorTable) =>
     run(async () => {
       const warning = bookedTableQuestion(table, mealTimes, Date.now());
@@ -97,12 +85,11 @@ export function useTableActions(mealTimes: MealTimes, closeSheet: () => void) {
     isBusy,
     question,
     run,
-    billOf,
     startOrder,
-    continueOrder: (table: FloorTable, purpose: OpenBillPurpose = 'tambah') =>
+    continueOrder: (bill: OpenBillCard, purpose: OpenBillPurpose = 'tambah') =>
       run(async () => {
         if (!(await mayReplaceCart())) return;
-        await openBill(table.open_order!.id, { to: screenFor(purpose), onReady: closeSheet });
+        await openBill(bill.orderIds[0]!, { to: screenFor(purpose), onReady: closeSheet });
       }),
     seatReservation: (table: FloorTable, reservation: Reservation) =>
       run(async () => {

@@ -7,7 +7,7 @@ import { IconButton } from '@/components/ui/IconButton';
 import { MoreMenu } from '@/components/ui/MoreMenu';
 import { StateTag } from '@/components/ui/StateTag';
 import { billDisplayName, billPlaceLabels } from '@/lib/order/bill-search';
-import { billNumberLabel, type OpenBillCard } from '@/lib/order/open-bill';
+import { billNumberLabel, isCalledOffWhole, type OpenBillCard } from '@/lib/order/open-bill';
 import { dueOfBill, unmadeText } from '@/lib/order/unpaid-orders';
 import { bisaQrTambahPesanan } from '@/services/bills/guest-bill';
 import { useFeatureFlags } from '@/stores/feature-flags';
@@ -147,9 +147,7 @@ function menuOf(
   const item = (id: BillAction, label: string) => ({ id, label, onSelect: () => act(id) });
   // The guests have it on their phones.
   const isOnPhones = card.kode !== null && !card.adaNotaKasir;
-  // What the players of a game eat isn't called off with the game.
-  const isOne = card.orderIds.length === 1 || !card.arenaSesiId;
-  const isCancellable = isOne && (!isOnPhones || card.jumlahSemua === 0);
+  const isCancellable = isCalledOffWhole(card) && (!isOnPhones || card.jumlahSemua === 0);
   return [
     [
       ...(card.jumlahMenu > 0 ? [item('lihat', isOpen ? 'Tutup daftar pesanan' : 'Lihat pesanan')] : []),

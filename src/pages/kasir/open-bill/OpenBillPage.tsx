@@ -5,18 +5,18 @@ import { KitchenPrintAlerts } from '@/components/KitchenPrintAlerts';
 import { PendingMoneyWarning } from '@/components/PendingMoneyWarning';
 import { SyncButton } from '@/components/SyncButton';
 import { QueryView } from '@/components/QueryView';
-import { Notice } from '@/components/ui/Notice';
 import { Screen } from '@/components/ui/Screen';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { EmptyState } from '@/components/ui/StateMessage';
 import { showToast } from '@/components/ui/Toast';
 import { useKitchenName } from '@/components/use-kitchen';
 import { useNowTicker } from '@/components/use-now-ticker';
+import { useOnArrival } from '@/components/use-on-arrival';
 import { useOrdersFromServer } from '@/components/use-orders-from-server';
 import { useSteadyOrder } from '@/components/use-steady-order';
 import { useViewport } from '@/components/use-viewport';
 import { formatRupiah } from '@/lib/money/money';
-import { billPlaceLabels, matchesBillSearch, normalizeBillSearch } from '@/lib/order/bill-search';
+import { matchesBillSearch, normalizeBillSearch } from '@/lib/order/bill-search';
 import { tampilDiOpenBill, wholeBill, type BillKind, type OpenBillCard } from '@/lib/order/open-bill';
 import { normalNama } from '@/lib/people/buyer-name';
 import { holdWholeBill } from '@/pages/kasir/hold-whole-bill';
@@ -25,16 +25,15 @@ import { formatRelativeAge } from '@/lib/time';
 import { openBillsQuery } from '@/services/bills/open-bills.queries';
 import { useAppStore } from '@/stores/app.store';
 import { useArenaEnabled } from '@/stores/arena-settings';
-import { useFeatureFlags } from '@/stores/feature-flags';
 import { useHasCancelRight, useHasPermission } from '@/stores/hak-akses';
 import { BillCard, type BillAction } from './BillCard';
+import { BillsAtTables } from './BillsAtTables';
 import { BillSearchField } from './BillSearchField';
 import { GuestBillQrPanel } from './GuestBillQrPanel';
 import { MergeBillDialog } from './MergeBillDialog';
 import { MoveBillTableDialog } from './MoveBillTableDialog';
 import { MoveGameDialog } from './MoveGameDialog';
 import { useBillKind } from './use-bill-kind';
-import { useToldOnArrival } from './use-told-on-arrival';
 import { printOpenBill, useOpenBill } from './use-open-bill';
 
 type Opened =
@@ -55,15 +54,19 @@ export function OpenBillPage() {
   const { isPhone, isShortViewport } = useViewport();
   const bills = useQuery(openBillsQuery(outletId, { semuaNota: true }));
   const now = useNowTicker();
-  const { table } = useFeatureFlags().labels;
   useOrdersFromServer();
-  useToldOnArrival(showToast);
+  useOnArrival<{ kabar?: string }>(({ kabar }) => kabar && showToast(kabar));
 
   const { shown, seated, hidden } = useMemo(() => {
     const listed = bills.data?.filter(({ diDenah }) => !diDenah) ?? [];
-    const ready = listed.filter(tampilDiOpenBill);
     const atTables = bills.data?.filter(({ diDenah }) => diDenah) ?? [];
-    return { shown: ready, seated: atTables, hidden: listed.length - ready.length };
+    const waiting = listed.filter((card) => !tampilDiOpenBill(card));
+    return {
+      shown: listed.filter(tampilDiOpenBill),
+      // Also the kitchen's newest of guests who share a table.
+      seated: [...atTables, ...waiting.filter(({ meja }) => meja.length > 0)],
+      hidden: waiting.length,
+    };
   }, [bills.data]);
   const key = normalizeBillSearch(useDeferredValue(search));
   const games = shown.filter(({ arenaSesiId }) => arenaSesiId);
@@ -143,11 +146,10 @@ export function OpenBillPage() {
           />
         )}
       </div>
-      {found.length > 0 && listed.length > 0 && <Notice>{whereSeated(found, table)}</Notice>}
       <QueryView
         query={bills}
         shown={cards}
-        empty={<NoBills search={key} kind={hasArena ? kind : null} hidden={hidden} found={found} />}
+        empty={found.length === 0 && <NoBills search={key} kind={hasArena ? kind : null} hidden={hidden} />}
       >
         {() => (
           <div
@@ -171,6 +173,7 @@ export function OpenBillPage() {
           </div>
         )}
       </QueryView>
+      {found.length > 0 && <BillsAtTables bills={found} />}
       {opened?.view === 'gabung' && <MergeBillDialog source={opened.card} onClose={close} />}
       {opened?.view === 'qr' && (
         <GuestBillQrPanel orderId={opened.card.orderIds[0]!} opensBill onClose={close} />
@@ -194,21 +197,8 @@ export function OpenBillPage() {
   );
 }
 
-function NoBills({
-  search,
-  kind,
-  hidden,
-  found,
-}: {
-  search: string;
-  kind: BillKind | null;
-  hidden: number;
-  /** Bills at tables that match. */
-  found: readonly OpenBillCard[];
-}) {
+function NoBills({ search, kind, hidden }: { search: string; kind: BillKind | null; hidden: number }) {
   const kitchen = useKitchenName();
-  const { table } = useFeatureFlags().labels;
-  if (found.length > 0) return <EmptyState message={whereSeated(found, table)} />;
   if (search) return <EmptyState message="Tidak ada bill yang cocok." />;
   const which = kind === null ? '' : kind === 'arena' ? 'Arena ' : 'kafe ';
   return (
@@ -221,14 +211,6 @@ function NoBills({
       }
     />
   );
-}
-
-function whereSeated(cards: readonly OpenBillCard[], table: string): string {
-  const names = cards
-    .slice(0, 3)
-    .map((card) => [card.nama, ...billPlaceLabels(card, table)].filter(Boolean).join(' · '));
-  const rest = cards.length > 3 ? ` dan ${cards.length - 3} lainnya` : '';
-  return `${names.join(', ')}${rest} ada di Denah ${table}.`;
 }
 
 /** The table at which a café guest also plays. */

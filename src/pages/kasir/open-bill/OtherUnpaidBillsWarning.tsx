@@ -35,13 +35,18 @@ export function OtherUnpaidBillsButton({ orderId }: { orderId: string }) {
         <NoticeButton
           tone="awas"
           action="Buka"
-          onClick={() => showBills(bills[0]!.arenaSesiId ? 'arena' : 'kafe')}
+          onClick={() => showBills(billList(bills[0]!), bills[0]!.orderIds[0])}
         >
           <BillsFound bills={bills} />
         </NoticeButton>
       )}
     </QueryView>
   );
+}
+
+function billList({ arenaSesiId, diDenah }: OpenBillCard) {
+  if (arenaSesiId) return 'arena';
+  return diDenah ? 'denah' : 'kafe';
 }
 
 function BillsFound({ bills }: { bills: readonly OpenBillCard[] }) {

@@ -296,6 +296,24 @@ test('where two guests each pay one of two portions at the same moment, nothing 
   expect(allotPortions([whole, first], 2000).missing).toBe(1);
 });
 
+test('where two tablets have moved the same portions, they stay where they were moved last, whatever the ids', () => {
+  const order = { status: 'open' };
+  const id = '5f0c2a1e-0000-4000-a000-000000000002';
+  const placed = (id: string, quantity: number) => ({ line: dish(id, { quantity }), order });
+  const place = (name: string) => portionId(dish(id), [], name);
+  const [rest, moved] = [place('sisa'), place('nota-3')];
+  // By id alone, the rest would come first.
+  expect(rest < moved).toBe(true);
+  const { kept } = allotPortions([placed(id, 2), placed(rest, 1), placed(moved, 2)], 2000);
+  expect(kept).toEqual(
+    new Map([
+      [moved, 2],
+      [rest, 0],
+      [id, 0],
+    ]),
+  );
+});
+
 test('what one calls off while another divides it is called off once, and the part that has left stays due', () => {
   const order = { status: 'cancelled', void_reason: 'Salah pesan' };
   const part = partOf('nota-2');

@@ -1,10 +1,10 @@
-import { Amount } from '@/components/ui/Amount';
 import { ChoiceRow } from '@/components/ui/ChoiceRow';
 import { formatRupiah } from '@/lib/money/money';
 import type { OpenBillCard } from '@/lib/order/open-bill';
 import { sequenceInNumber } from '@/lib/order/order-number';
 import { dueOfBill, sumOfBills, unmadeText } from '@/lib/order/unpaid-orders';
 import { formatClock } from '@/lib/time';
+import { BillAmount } from './BillAmount';
 
 /** The bills of guests who share a table, to choose whose it is. */
 export function TableBills({
@@ -31,14 +31,11 @@ export function TableBills({
           kind="radio"
           checked={bill.kunci === shown.kunci}
           disabled={disabled}
-          detail={<Amount value={bill.total} />}
+          detail={<BillAmount bill={bill} />}
           onSelect={() => onShow(bill)}
         >
-          {bill.nama ?? bill.kode ?? `Nota ${sequenceInNumber(bill.nomor[0]!)}`}{' '}
-          <span className="text-label font-biasa text-tinta-2">{formatClock(bill.pertama)}</span>
-          <span className="block text-label font-biasa text-tinta-2">
-            {unmadeText(dueOfBill(bill)) ?? `${bill.jumlahMenu} menu`}
-          </span>
+          {bill.nama ?? bill.kode ?? `Nota ${sequenceInNumber(bill.nomor[0]!)}`}
+          <span className="block text-label font-biasa text-tinta-2">Sejak {formatClock(bill.pertama)}</span>
         </ChoiceRow>
       ))}
     </div>

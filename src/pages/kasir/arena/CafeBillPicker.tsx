@@ -1,6 +1,5 @@
 import { useState } from 'react';
 import { QueryView } from '@/components/QueryView';
-import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
 import { ListRow } from '@/components/ui/ListRow';
 import { ResultLine } from '@/components/ui/ResultLine';
@@ -16,6 +15,7 @@ import {
 } from '@/lib/order/bill-search';
 import { tampilDiOpenBill, type OpenBillCard } from '@/lib/order/open-bill';
 import { normalNama } from '@/lib/people/buyer-name';
+import { BillAmount } from '@/pages/kasir/BillAmount';
 import { ItemPickList } from '@/pages/kasir/ItemPickList';
 import { useAllBills } from '@/pages/kasir/open-bill/BillPicker';
 import { BillSearchField } from '@/pages/kasir/open-bill/BillSearchField';
@@ -107,7 +107,7 @@ function BillList({
                     )
                   }
                   detail={detailOf(card, table)}
-                  amount={<Amount value={card.total} />}
+                  amount={<BillAmount bill={card} />}
                   onClick={() => onChoose(card)}
                 />
               ))}
@@ -151,7 +151,7 @@ function ChosenBill({
           <p className="truncate font-tebal">{titleOf(card)}</p>
           <p className="truncate text-label text-tinta-2">{billPlaceLabels(card, table).join(' · ')}</p>
         </div>
-        <Amount value={card.total} />
+        <BillAmount bill={card} />
         <Button kind="polos" size="sedang" disabled={busy} onClick={() => onChange(null)}>
           Ganti
         </Button>
@@ -215,7 +215,7 @@ function detailOf(card: OpenBillCard, table: string): string {
     `#${card.nomor.join(', #')}`,
     ...billPlaceLabels(card, table),
     `${card.jumlahMenu} menu`,
-    card.belumDibuat > 0 && `${card.belumDibuat} menunggu dibuat`,
+    !card.hanyaDibuat && card.belumDibuat > 0 && `${card.belumDibuat} menunggu dibuat`,
   ]
     .filter(Boolean)
     .join(' · ');

@@ -1,7 +1,7 @@
-import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
 import { ListRow } from '@/components/ui/ListRow';
 import type { OpenBillCard } from '@/lib/order/open-bill';
+import { BillAmount } from '@/pages/kasir/BillAmount';
 import { SectionHead } from './SectionHead';
 
 /** Games that are over, whose table somebody else may have by now, but whose money hasn't come. */
@@ -18,15 +18,15 @@ export function LeftBills({
       <div className="px-4 pt-3">
         <SectionHead>MENUNGGU BAYAR</SectionHead>
       </div>
-      {cards.map(({ kunci, mejaArena, nama, nomor, jumlahMenu, total, orderIds }) => (
+      {cards.map((card) => (
         <ListRow
-          key={kunci}
-          title={[mejaArena, nama].filter(Boolean).join(' · ') || `#${nomor[0]}`}
-          detail={`#${nomor.join(', #')} · ${jumlahMenu} menu`}
+          key={card.kunci}
+          title={[card.mejaArena, card.nama].filter(Boolean).join(' · ') || `#${card.nomor[0]}`}
+          detail={`#${card.nomor.join(', #')} · ${card.jumlahMenu} menu`}
           amount={
             <span className="flex items-center gap-3">
-              <Amount value={total} />
-              <Button kind="lanjut" size="sedang" onClick={() => onBill(orderIds[0]!)}>
+              <BillAmount bill={card} />
+              <Button kind="lanjut" size="sedang" onClick={() => onBill(card.orderIds[0]!)}>
                 Bayar
               </Button>
             </span>

@@ -1,13 +1,13 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { QueryView, type Reading } from '@/components/QueryView';
-import { Amount } from '@/components/ui/Amount';
 import { BottomSheet } from '@/components/ui/BottomSheet';
 import { ListRow } from '@/components/ui/ListRow';
 import { Panel } from '@/components/ui/Panel';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { billDisplayName, matchesBillSearch, normalizeBillSearch } from '@/lib/order/bill-search';
 import { billNumberLabel, type OpenBillCard } from '@/lib/order/open-bill';
+import { BillAmount } from '@/pages/kasir/BillAmount';
 import { openBillsQuery } from '@/services/bills/open-bills.queries';
 import { useAppStore } from '@/stores/app.store';
 import { useFeatureFlags } from '@/stores/feature-flags';
@@ -90,11 +90,11 @@ export function BillPicker({
                 detail={[
                   card.kode ?? billNumberLabel(card),
                   card.meja.length > 0 && card.nama,
-                  `${card.jumlahMenu} menu`,
+                  card.jumlahMenu > 0 && `${card.jumlahMenu} menu`,
                 ]
                   .filter(Boolean)
                   .join(' · ')}
-                amount={<Amount value={card.total} />}
+                amount={<BillAmount bill={card} />}
                 onClick={() => onChoose(card)}
               />
             ))}

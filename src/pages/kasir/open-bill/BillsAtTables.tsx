@@ -1,14 +1,13 @@
 import { ChevronRight } from 'lucide-react';
 import { useScreenFacts } from '@/components/use-screen-facts';
 import { useShowBills } from '@/components/show-bills';
-import { Amount } from '@/components/ui/Amount';
 import { ListRow } from '@/components/ui/ListRow';
 import { Panel } from '@/components/ui/Panel';
 import { billDisplayName, billPlaceLabels } from '@/lib/order/bill-search';
 import type { OpenBillCard } from '@/lib/order/open-bill';
-import { dueOfBill, unmadeText } from '@/lib/order/unpaid-orders';
 import { titleOf } from '@/lib/shell/screens';
 import { mayOpen } from '@/lib/shell/way-on';
+import { BillAmount } from '@/pages/kasir/BillAmount';
 
 /** What a search has found beside the list: each leads to its table. */
 export function BillsAtTables({ bills }: { bills: readonly OpenBillCard[] }) {
@@ -22,12 +21,10 @@ export function BillsAtTables({ bills }: { bills: readonly OpenBillCard[] }) {
         <ListRow
           key={card.kunci}
           title={billDisplayName(card)}
-          detail={[...billPlaceLabels(card, facts.labels.table), unmadeText(dueOfBill(card))]
-            .filter(Boolean)
-            .join(' · ')}
+          detail={billPlaceLabels(card, facts.labels.table).join(' · ')}
           amount={
             <>
-              <Amount value={card.total} />
+              <BillAmount bill={card} />
               {leads && <ChevronRight className="size-5 shrink-0 text-tinta-2" aria-hidden />}
             </>
           }

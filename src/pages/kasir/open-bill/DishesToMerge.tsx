@@ -9,6 +9,7 @@ import { useQuestion } from '@/components/use-question';
 import { useTask } from '@/components/use-task';
 import { billDisplayName } from '@/lib/order/bill-search';
 import type { OpenBillCard } from '@/lib/order/open-bill';
+import { dueOfBill, unmadeText } from '@/lib/order/unpaid-orders';
 import { findWhoseBill } from '@/pages/kasir/seat-guests';
 import { ItemPickList, type PickedQuantities } from '@/pages/kasir/ItemPickList';
 import type { BillMergeChoice } from '@/services/bills/merge-bills';
@@ -84,6 +85,7 @@ export function DishesToMerge({
             <span className="block text-tinta">
               <Amount value={way === 'semua' ? source.total : amount} />
             </span>
+            {way === 'semua' && unmadeText(dueOfBill(source))}
           </span>
           <Button
             kind="aksi"

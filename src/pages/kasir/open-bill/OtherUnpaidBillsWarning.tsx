@@ -8,6 +8,7 @@ import { useViewport } from '@/components/use-viewport';
 import { formatRupiah } from '@/lib/money/money';
 import { billPlaceLabels } from '@/lib/order/bill-search';
 import type { OpenBillCard } from '@/lib/order/open-bill';
+import { dueOfBill, unmadeText } from '@/lib/order/unpaid-orders';
 import { otherBillsQuery } from '@/services/bills/open-bills.queries';
 import { useFeatureFlags } from '@/stores/feature-flags';
 
@@ -112,5 +113,7 @@ function describe(bill: OpenBillCard, table: string): string {
     cocok === 'bill'
       ? ['Nota satu bill, dari shift sebelumnya atau terkunci']
       : [kode, isSamePhone && nama, ...billPlaceLabels(bill, table), isSamePhone && 'nomor HP sama'];
-  return [...which, `#${nomor.join(', #')}`, formatRupiah(total)].filter(Boolean).join(' · ');
+  return [...which, `#${nomor.join(', #')}`, formatRupiah(total), unmadeText(dueOfBill(bill))]
+    .filter(Boolean)
+    .join(' · ');
 }

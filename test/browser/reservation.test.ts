@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { formatDay, wibDate } from '@/lib/time';
 import { SCREENS, WITH_DATABASE } from './app';
 import { addFirstItem, buyerName, openShift } from './business';
 import { openBusiness } from './for-test';
@@ -43,6 +44,31 @@ test('guests who are seated after they were served have their deposit on the bil
     ),
   );
   expect(guests).toEqual({ status: 'seated', hasBill: 1 });
+});
+
+test('expected guests stay open until they sit, and their table can then be booked for another day only', async () => {
+  const { page } = await openBusiness(WITH_DATABASE);
+  await openShift(page, '200000');
+  await page.evaluate(bookTable);
+  await page.evaluate(() => (location.hash = '/kasir/reservations'));
+  const seat = page.getByRole('button', { name: 'Seat', exact: true });
+  const guests = page.getByRole('button', { name: /Hendra/ });
+  await seat.waitFor();
+  await guests.click();
+  await page.setViewportSize(SCREENS.phone);
+  await guests.click();
+  await seat.click();
+  await page.getByRole('button', { name: /Hendra.*Tamu Duduk/ }).waitFor();
+
+  await page.getByRole('button', { name: 'Reservasi Baru' }).click();
+  const table = page.getByLabel('Meja (opsional)');
+  const day = page.getByLabel('Tanggal *');
+  const [today, later] = [0, 7].map((days) => formatDay(wibDate(new Date(Date.now() + days * 86_400_000))));
+  await day.fill(later!);
+  await table.selectOption({ label: 'Teras · 91 (2 kursi)' });
+  await day.fill(today!);
+  await expect.poll(() => table.inputValue()).toBe('');
+  expect(await table.locator('option', { hasText: '91' }).count()).toBe(0);
 });
 
 /** Runs in the browser: a room with one table, booked for now. */

@@ -1,4 +1,8 @@
+import { wibDate } from '@/lib/time';
+import { wibMinuteOfDay } from './clock';
+
 const MINUTE_MS = 60_000;
+const DAY_MS = 24 * 60 * MINUTE_MS;
 
 export interface ReservationTimes {
   reservation_date: string;
@@ -23,6 +27,16 @@ export function reservationArrivalWindow(reservation: ReservationTimes): Arrival
 export function isPastArrivalGrace(reservation: ReservationTimes, now = Date.now()): boolean {
   const window = reservationArrivalWindow(reservation);
   return window !== null && now > window.akhirTenggang;
+}
+
+/** When guests who book now most likely come: in the evening, or soon where that has begun. */
+export function firstArrival(now: number): { date: string; arrival: string } {
+  const minute = wibMinuteOfDay(now);
+  const halfHours = Math.floor(minute / 30) + 1;
+  const isToday = halfHours < 48;
+  const date = wibDate(new Date(isToday ? now : now + DAY_MS));
+  if (minute < 19 * 60 || !isToday) return { date, arrival: '19:00' };
+  return { date, arrival: `${Math.floor(halfHours / 2)}:${halfHours % 2 ? '30' : '00'}` };
 }
 
 /** "4j 30m lagi", "Grace 12m", "Telat 35m" since the agreed time, with how urgent that is. */

@@ -10,10 +10,11 @@ import { useBusinessDate } from '@/components/use-business-date';
 import { useSave } from '@/components/use-save';
 import { changedFields } from '@/lib/changed-fields';
 import { clockAfterMinutes, formatMealDuration } from '@/lib/floor/clock';
+import { firstArrival } from '@/lib/floor/reservation-times';
 import { formatRupiah } from '@/lib/money/money';
 import type { ReservationRow } from '@/services/floor/reservations';
 import { availableTablesQuery } from '@/services/floor/rooms';
-import { diningTableQuery } from '@/services/floor/tables.service';
+import { choosableTablesQuery, diningTableQuery } from '@/services/floor/tables.service';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { useMealMinutes } from './use-meal-minutes';
@@ -34,19 +35,20 @@ export function ReservationFormDialog({
   const usualMinutes = useMealMinutes();
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
   const userId = useAuthStore((state) => state.currentUser?.id ?? '');
-  const [opened] = useState({
+  const [opened] = useState(() => ({
     name: initial?.customer_name ?? '',
     phone: initial?.customer_phone ?? '',
     guests: initial?.party_size ?? 2,
-    date: initial?.reservation_date ?? today,
-    arrival: initial?.arrival_time.slice(0, 5) ?? '19:00',
+    ...(initial
+      ? { date: initial.reservation_date, arrival: initial.arrival_time.slice(0, 5) }
+      : firstArrival(Date.now())),
     grace: initial?.grace_period_minutes ?? 15,
     tableId: initial?.table_id ?? NO_TABLE,
     notes: initial?.notes ?? '',
-  });
+  }));
   const [form, setForm] = useState(opened);
   const change = (part: Partial<typeof form>) => setForm((before) => ({ ...before, ...part }));
-  const tables = useTableOptions(outletId, initial?.table_id ?? null);
+  const tablesOn = useTableOptions(outletId, today, initial?.table_id ?? null);
   const saving = useSave(
     async () => {
       if (!form.name.trim()) throw new Error('Nama tamu wajib diisi.');
@@ -89,7 +91,10 @@ export function ReservationFormDialog({
           min={today}
           required
           value={form.date}
-          onChange={(date) => change({ date })}
+          onChange={(date) => {
+            const isOffered = tablesOn(date).some(({ value }) => value === form.tableId);
+            change({ date, tableId: isOffered ? form.tableId : NO_TABLE });
+          }}
         />
         <TimeField
           label="Jam Kedatangan *"
@@ -115,7 +120,7 @@ export function ReservationFormDialog({
         </div>
         <SelectField
           label="Meja (opsional)"
-          options={tables}
+          options={tablesOn(form.date)}
           value={form.tableId}
           onChange={(tableId) => change({ tableId })}
         />
@@ -181,19 +186,24 @@ function Count({
   );
 }
 
-/** The free tables, and the one that the guests have already. */
-function useTableOptions(outletId: string, ownId: string | null) {
+/** The tables that are free now, for another day all of them, and the one that the guests have already. */
+function useTableOptions(outletId: string, today: string, ownId: string | null) {
   const { data: free = [] } = useQuery(availableTablesQuery(outletId));
+  const { data: rooms = [] } = useQuery(choosableTablesQuery(outletId));
   const { data: own } = useQuery(diningTableQuery(ownId));
-  const isListed = free.some(({ id }) => id === ownId);
-  return [
-    { value: NO_TABLE, label: '— Belum tentukan meja —' },
-    ...(own && !isListed
-      ? [{ value: own.id, label: `${own.table_number} (${own.capacity} kursi), meja sekarang` }]
-      : []),
-    ...free.map(({ id, room_name, table_number, capacity }) => ({
-      value: id,
-      label: `${room_name} · ${table_number} (${capacity} kursi)`,
-    })),
-  ];
+  const all = rooms.flatMap(({ name, meja }) => meja.map((table) => ({ ...table, room_name: name })));
+  return (date: string) => {
+    const listed = date === today ? free : all;
+    const isListed = listed.some(({ id }) => id === ownId);
+    return [
+      { value: NO_TABLE, label: '— Belum tentukan meja —' },
+      ...(own && !isListed
+        ? [{ value: own.id, label: `${own.table_number} (${own.capacity} kursi), meja sekarang` }]
+        : []),
+      ...listed.map(({ id, room_name, table_number, capacity }) => ({
+        value: id,
+        label: `${room_name} · ${table_number} (${capacity} kursi)`,
+      })),
+    ];
+  };
 }

@@ -1,14 +1,16 @@
 import { useEffect, useEffectEvent } from 'react';
 import { useLocation, useNavigate } from 'react-router';
 
-/** What another screen sends along on the way here. It is taken once, however often the screen is loaded. */
-export function useOnArrival<Sent extends object>(take: (sent: Sent) => unknown): void {
+/** What another screen sends along on the way here, by its name. It is taken once, however often the screen is loaded. */
+export function useOnArrival(name: string, take: (sent: string) => void): void {
   const { state, pathname } = useLocation();
   const navigate = useNavigate();
-  const takeNow = useEffectEvent(take);
+  const { [name]: sent, ...kept } = (state ?? {}) as Record<string, string | undefined>;
+  const takeNow = useEffectEvent((given: string) => {
+    take(given);
+    void navigate(pathname, { replace: true, state: kept });
+  });
   useEffect(() => {
-    if (!state) return;
-    takeNow(state as Sent);
-    void navigate(pathname, { replace: true, state: null });
-  }, [state, navigate, pathname]);
+    if (sent) takeNow(sent);
+  }, [sent]);
 }

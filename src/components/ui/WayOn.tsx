@@ -1,8 +1,8 @@
 import { useInRouterContext, useLocation, useNavigate } from 'react-router';
 import { leaveScreen } from '@/components/leave-screen';
 import { useScreenFacts } from '@/components/use-screen-facts';
-import { menuTextOf, pathOf, screenAt, titleOf, type ScreenId } from '@/lib/shell/screens';
-import { mayOpen, screensNamedIn } from '@/lib/shell/way-on';
+import { menuTextOf, screenAt, titleOf, type ScreenId } from '@/lib/shell/screens';
+import { mayOpen, pathNamedIn, screensNamedIn } from '@/lib/shell/way-on';
 import { Button } from './Button';
 
 /** The button to where a message sends its reader, null for one that names no place. */
@@ -41,7 +41,7 @@ function ButtonThere({ message, screens, className, onLeave }: WayOnProps) {
       onClick={() =>
         leaveScreen(() => {
           onLeave?.();
-          void navigate(pathOf(screen));
+          void navigate(pathNamedIn(message, screen));
         })
       }
     >

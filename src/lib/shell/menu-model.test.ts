@@ -5,7 +5,7 @@ import { buildHomeTiles } from './home-tiles';
 import { buildMenuCatalogue, filterMenuCatalogue } from './menu-catalogue';
 import { buildMenuModel, type MenuFeatures } from './menu-model';
 import { menuTextOf, pathOf, screenAt, SCREENS, type ScreenId } from './screens';
-import { mayOpen, screensNamedIn } from './way-on';
+import { mayOpen, pathNamedIn, screensNamedIn } from './way-on';
 
 const FEATURES: MenuFeatures = {
   table: true,
@@ -133,6 +133,12 @@ test('tiles and the bottom bar call a screen as the menu does', () => {
       .map(({ label, jalur }) => [jalur, label]);
     expect(called.map(([path]) => [path, menuTextOf(screenAt(path!)!, facts).label])).toEqual(called);
   }
+});
+
+test('whoever is sent to one of several tabs finds it open', () => {
+  const message = 'Buat nota baru atau batalkan dari menu Reservasi, tab Pesanan DP.';
+  expect(pathNamedIn(message, 'cashierReservations')).toBe('/kasir/reservations?tab=pesanan');
+  expect(pathNamedIn('Lihat di menu Reservasi.', 'cashierReservations')).toBe('/kasir/reservations');
 });
 
 test.each<[message: string, person: Person, linked: boolean, screen?: ScreenId]>([

@@ -54,6 +54,8 @@ export type ScreenDefinition = {
   withoutFeature?: Refuge;
   /** What messages say that send people here; see `way-on`. */
   signposts?: readonly string[];
+  /** Of its tabs, those that such messages name, with what its address then says. */
+  tabs?: Readonly<Record<string, string>>;
 } & (
   | {
       /** By its name in the icon set; `components/screen-icons` has the drawing. */
@@ -252,6 +254,7 @@ export const SCREENS = {
     title: 'Reservasi',
     icon: 'CalendarClock',
     signposts: ['menu reservasi'],
+    tabs: { 'tab pesanan dp': 'pesanan' },
     right: { menu: (menu) => menu.reservasi },
     feature: 'reservation',
     withoutFeature: 'cashier',

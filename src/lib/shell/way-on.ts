@@ -1,4 +1,4 @@
-import { SCREENS, type ScreenDefinition, type ScreenFacts, type ScreenId } from './screens';
+import { pathOf, SCREENS, type ScreenDefinition, type ScreenFacts, type ScreenId } from './screens';
 
 /**
  * The screens to which a message sends people, in the order in which it names them. Messages come from
@@ -14,6 +14,13 @@ export function screensNamedIn(message: string): ScreenId[] {
     .filter(({ at }) => at < Infinity)
     .sort((one, other) => one.at - other.at)
     .map(({ id }) => id);
+}
+
+/** Where the message sends people on that screen: to one of its tabs, if it names any. */
+export function pathNamedIn(message: string, screen: ScreenId): string {
+  const { tabs = {} }: ScreenDefinition = SCREENS[screen];
+  const named = Object.keys(tabs).find((words) => message.toLowerCase().includes(words));
+  return pathOf(screen) + (named ? `?tab=${tabs[named]}` : '');
 }
 
 /** Whether this person is let in and finds the screen in use here. */

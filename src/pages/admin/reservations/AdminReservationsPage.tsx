@@ -105,7 +105,7 @@ export function AdminReservationsPage() {
                     reservation={row}
                     tableNumber={tableOf(row)}
                     isOpen={row.id === openId}
-                    onOpen={() => setOpenId(row.id === openId ? null : row.id)}
+                    onOpen={() => setOpenId(row.id)}
                   />
                 ))}
               </Panel>

@@ -91,7 +91,7 @@ export function UnitBoard({
   const [chip, setChip] = useState<Chip>('semua');
   const [opened, setOpened] = useState<Opened | null>(null);
   const [news, setNews] = useState<string | null>(null);
-  useOnArrival<{ kabar?: string }>(({ kabar }) => kabar && setNews(kabar));
+  useOnArrival('kabar', setNews);
   const close = () => setOpened(null);
   const kind = normalizeArenaKind(map.jenis);
   const noun = map.sebutan_unit || 'Meja';

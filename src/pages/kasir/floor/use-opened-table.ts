@@ -12,7 +12,7 @@ interface Opened {
 /** The table whose sheet is open, and the one of its bills that it shows. */
 export function useOpenedTable(tables: readonly FloorTable[]) {
   const [opened, setOpened] = useState<Opened>({});
-  useOnArrival<Opened>(setOpened);
+  useOnArrival('orderId', (orderId) => setOpened({ orderId }));
   const { tableId, orderId = '' } = opened;
   const isWanted = ({ orderIds }: OpenBillCard) => orderIds.includes(orderId);
   const table = tables.find(({ id, tagihan }) => (tableId ? id === tableId : tagihan.some(isWanted))) ?? null;

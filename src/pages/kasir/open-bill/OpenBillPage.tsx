@@ -55,7 +55,7 @@ export function OpenBillPage() {
   const bills = useQuery(openBillsQuery(outletId, { semuaNota: true }));
   const now = useNowTicker();
   useOrdersFromServer();
-  useOnArrival<{ kabar?: string }>(({ kabar }) => kabar && showToast(kabar));
+  useOnArrival('kabar', showToast);
 
   const { shown, seated, hidden } = useMemo(() => {
     const listed = bills.data?.filter(({ diDenah }) => !diDenah) ?? [];

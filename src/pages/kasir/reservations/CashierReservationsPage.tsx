@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { useNavigate } from 'react-router';
+import { useNavigate, useSearchParams } from 'react-router';
 import { AddButton } from '@/components/ui/AddButton';
 import { Button } from '@/components/ui/Button';
 import { DateField } from '@/components/ui/DateField';
@@ -28,7 +28,8 @@ export function CashierReservationsPage() {
   const { menu } = useMenuModel();
   const navigate = useNavigate();
   const actions = useReservationActions();
-  const [tab, setTab] = useState<Tab>('meja');
+  const [search] = useSearchParams();
+  const [tab, setTab] = useState<Tab>(search.get('tab') === 'pesanan' ? 'pesanan' : 'meja');
   const [chosen, setChosen] = useState<string | null>(null);
   const date = (mayManage && chosen) || today;
   const { isPhone, height } = useViewport();

@@ -51,7 +51,7 @@ export function DepositOrdersPanel({ boleh: mayManage }: { boleh: boolean }) {
                 order={order}
                 today={today}
                 isOpen={order.id === openId}
-                onOpen={() => setOpenId(order.id === openId ? null : order.id)}
+                onOpen={() => setOpenId(order.id)}
               />
             ))}
           </Panel>

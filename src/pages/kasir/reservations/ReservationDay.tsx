@@ -1,8 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
-import { Check } from 'lucide-react';
 import { Fragment, useState } from 'react';
 import { QueryView } from '@/components/QueryView';
-import { Button } from '@/components/ui/Button';
 import { DetailPanel } from '@/components/ui/DetailPanel';
 import { Panel } from '@/components/ui/Panel';
 import { useNowTicker } from '@/components/use-now-ticker';
@@ -22,9 +20,8 @@ import { useAppStore } from '@/stores/app.store';
 import { RESERVATION_STATUS_LABELS } from './reservation-texts';
 import { ReservationDetails } from './ReservationDetails';
 import { ReservationRowButton, reservationTableCode } from './ReservationRowButton';
+import { ReservationSteps } from './ReservationSteps';
 import type { useReservationActions } from './use-reservation-actions';
-
-type Actions = ReturnType<typeof useReservationActions>;
 
 /** The reservations of a day by the hour. A line parts who should be here from who is still to come. */
 export function ReservationDay({
@@ -36,7 +33,7 @@ export function ReservationDay({
   date: string;
   isToday: boolean;
   mayManage: boolean;
-  actions: Actions;
+  actions: ReturnType<typeof useReservationActions>;
 }) {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
   const todays = useQuery({ ...todayReservationsQuery(outletId, date), enabled: isToday });
@@ -49,15 +46,29 @@ export function ReservationDay({
   const now = useNowTicker();
   const [openId, setOpenId] = useState<string | null>();
   const reservations = isToday ? todays : others;
-  // Beside the list there is room for whoever has been expected longest. They stay until somebody else is tapped.
-  const { isLargeTablet } = useViewport();
+  // Beside the list there is room for whoever has been expected longest, within it only for the late. They stay until
+  // somebody else is tapped.
+  const { isLargeTablet, isPhone } = useViewport();
+  const [openedAt] = useState(Date.now);
   const urgent = reservations.data?.find(({ status }) => status === 'confirmed');
-  if (openId === undefined && urgent && isLargeTablet) setOpenId(urgent.id);
+  const opensItself = isLargeTablet || (isPhone && urgent && isPastArrivalGrace(urgent, openedAt));
+  if (openId === undefined && urgent && opensItself) setOpenId(urgent.id);
   const open = reservations.data?.find(({ id }) => id === openId);
   const places = new Map(
     rooms?.flatMap(({ name, meja }) => meja.map((table) => [table.id, { room: name, ...table }] as const)),
   );
   const tableOf = ({ table_id }: ReservationRow) => (table_id ? places.get(table_id) : undefined);
+  const stepsOf = (reservation: ReservationRow) =>
+    reservation.status === 'confirmed' && (
+      <ReservationSteps
+        reservation={reservation}
+        mayManage={mayManage}
+        isLate={isPastArrivalGrace(reservation, now)}
+        // Its table may have been removed since.
+        tableId={rooms ? (tableOf(reservation)?.id ?? null) : reservation.table_id}
+        actions={actions}
+      />
+    );
   return (
     <>
       <QueryView
@@ -75,15 +86,22 @@ export function ReservationDay({
                     reservation={row}
                     tableNumber={tableOf(row)?.table_number ?? null}
                     isOpen={row.id === openId}
-                    onOpen={() => setOpenId(row.id === openId ? null : row.id)}
-                  />
+                    onOpen={() => setOpenId(row.id)}
+                  >
+                    {isPhone && row.id === openId && (
+                      <div className="flex flex-col gap-3 px-4 pb-3">
+                        <ReservationDetails isBelowRow reservation={row} place={placeText(tableOf(row))} />
+                        {stepsOf(row)}
+                      </div>
+                    )}
+                  </ReservationRowButton>
                 </Fragment>
               ))}
             </Panel>
           );
         }}
       </QueryView>
-      {open && (
+      {open && !isPhone && (
         <DetailPanel
           title={open.customer_name}
           subtitle={open.status && RESERVATION_STATUS_LABELS[open.status]}
@@ -94,18 +112,7 @@ export function ReservationDay({
             </span>
           }
           onClose={() => setOpenId(null)}
-          footer={
-            open.status === 'confirmed' && (
-              <Steps
-                reservation={open}
-                mayManage={mayManage}
-                isLate={isPastArrivalGrace(open, now)}
-                // Its table may have been removed since.
-                tableId={rooms ? (tableOf(open)?.id ?? null) : open.table_id}
-                actions={actions}
-              />
-            )
-          }
+          footer={stepsOf(open)}
         >
           <BookedTable table={tableOf(open)} code={reservationTableCode(open)} />
           <ReservationDetails reservation={open} place={placeText(tableOf(open))} />
@@ -123,60 +130,6 @@ function BookedTable({ table, code }: { table: ChoosableTable | undefined; code:
 
 const placeText = (table: { room: string; table_number: string } | undefined) =>
   table ? `${table.room}, Meja ${table.table_number}` : 'Belum ada meja';
-
-function Steps({
-  reservation,
-  mayManage,
-  isLate,
-  tableId,
-  actions: { busy, edit, change, seat },
-}: {
-  reservation: ReservationRow;
-  mayManage: boolean;
-  isLate: boolean;
-  tableId: string | null;
-  actions: Actions;
-}) {
-  const name = reservation.customer_name;
-  return (
-    <div className="flex flex-col gap-2">
-      <div className="flex gap-2 *:flex-1 empty:hidden">
-        {mayManage && (
-          <Button size="sedang" onClick={() => edit(reservation)}>
-            Edit
-          </Button>
-        )}
-        {(mayManage || isLate) && (
-          <Button
-            size="sedang"
-            disabled={busy}
-            onClick={() => void change(reservation, 'no_show', `Tandai ${name} sebagai No Show?`)}
-          >
-            No Show
-          </Button>
-        )}
-        {mayManage && (
-          <Button
-            size="sedang"
-            className="text-bahaya"
-            disabled={busy}
-            onClick={() => void change(reservation, 'cancelled', `Batalkan reservasi ${name}?`)}
-          >
-            Batal
-          </Button>
-        )}
-      </div>
-      <Button
-        kind="aksi"
-        icon={<Check aria-hidden />}
-        disabled={busy}
-        onClick={() => seat(reservation, tableId)}
-      >
-        Seat
-      </Button>
-    </div>
-  );
-}
 
 function NowLine({ clock }: { clock: string }) {
   return (

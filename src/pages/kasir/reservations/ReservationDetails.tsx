@@ -6,7 +6,16 @@ import { depositText } from './reservation-texts';
 import { useMealMinutes } from './use-meal-minutes';
 
 /** All that is known of a reservation besides its name and time. */
-export function ReservationDetails({ reservation, place }: { reservation: ReservationRow; place: string }) {
+export function ReservationDetails({
+  reservation,
+  place,
+  isBelowRow,
+}: {
+  reservation: ReservationRow;
+  place: string;
+  /** Which tells already how many come, and what they have paid. */
+  isBelowRow?: boolean;
+}) {
   const usualMinutes = useMealMinutes();
   const { status, party_size, customer_phone, arrival_time, notes, bentrok_online: clash } = reservation;
   const isComing = status === 'confirmed' || status === 'seated';
@@ -23,12 +32,15 @@ export function ReservationDetails({ reservation, place }: { reservation: Reserv
           Tamu membatalkan sebelum batas. DP perlu dikembalikan owner dari dashboard.
         </Notice>
       )}
-      <Fact Icon={Users} text={[party_size && `${party_size} orang`, place].filter(Boolean).join(' · ')} />
+      <Fact
+        Icon={Users}
+        text={[!isBelowRow && party_size && `${party_size} orang`, place].filter(Boolean).join(' · ')}
+      />
       <Fact Icon={Phone} text={customer_phone} />
       {isComing && (
         <Fact Icon={Clock} text={mealTimeLine(arrival_time, reservation.lama_makan_menit, usualMinutes)} />
       )}
-      <Fact Icon={Wallet} text={depositText(reservation)} />
+      {!(isBelowRow && isComing) && <Fact Icon={Wallet} text={depositText(reservation)} />}
       <Fact Icon={NotebookPen} text={notes} />
     </div>
   );

@@ -1,3 +1,5 @@
+import type { ReactNode } from 'react';
+import { bringIntoView } from '@/components/ui/bring-into-view';
 import { StateTag } from '@/components/ui/StateTag';
 import { formatClockText } from '@/lib/floor/clock';
 import { isOverReservation } from '@/lib/floor/reservation';
@@ -17,12 +19,15 @@ export function ReservationRowButton({
   showsDay,
   isOpen,
   onOpen,
+  children,
 }: {
   reservation: ReservationRow;
   tableNumber: string | null;
   showsDay?: boolean;
   isOpen: boolean;
   onOpen: () => void;
+  /** What opens below it, where nothing stands beside the list. */
+  children?: ReactNode;
 }) {
   const { status, party_size, deposit_amount: deposit, arrival_time, reservation_date } = reservation;
   const isOver = isOverReservation(status) || status === 'seated';
@@ -32,30 +37,36 @@ export function ReservationRowButton({
     deposit && `Deposit ${formatRupiah(deposit)}`,
   ];
   return (
-    <button
-      type="button"
-      aria-current={isOpen || undefined}
-      onClick={onOpen}
-      className={`flex min-h-16 w-full items-center gap-3 border-b border-garis px-4 py-2 text-left last:border-0 ${isOpen ? 'bg-pilih-muda' : 'active:bg-baki'}`}
+    <div
+      ref={children ? bringIntoView : null}
+      className={`border-b border-garis last:border-0 ${isOpen ? 'bg-pilih-muda' : ''}`}
     >
-      <span className="w-20 shrink-0 text-kecil tegak:w-24">
-        <b className={`block text-judul font-tebal ${isOver ? 'text-tinta-2' : ''}`}>
-          {formatClockText(arrival_time)}
-        </b>
-        {showsDay ? formatDay(reservation_date) : <ReservationCountdownLabel reservation={reservation} />}
-      </span>
-      <span className="min-w-0 flex-1">
-        <span className="flex flex-wrap items-center gap-2">
-          <span className={`font-tebal wrap-anywhere ${isOver ? 'text-tinta-2' : ''}`}>
-            {reservation.customer_name}
-          </span>
-          {reservation.sumber === 'online' && <StateTag state="info">Online</StateTag>}
-          {reservation.bentrok_online && <StateTag state="bahaya">Bentrok</StateTag>}
+      <button
+        type="button"
+        aria-current={isOpen || undefined}
+        onClick={onOpen}
+        className={`flex min-h-16 w-full items-center gap-3 px-4 py-2 text-left ${isOpen ? '' : 'active:bg-baki'}`}
+      >
+        <span className="w-20 shrink-0 text-kecil tegak:w-24">
+          <b className={`block text-judul font-tebal ${isOver ? 'text-tinta-2' : ''}`}>
+            {formatClockText(arrival_time)}
+          </b>
+          {showsDay ? formatDay(reservation_date) : <ReservationCountdownLabel reservation={reservation} />}
         </span>
-        <span className="block text-label text-tinta-2">{details.filter(Boolean).join(' · ')}</span>
-      </span>
-      <TableBadge number={tableNumber} code={reservationTableCode(reservation)} />
-    </button>
+        <span className="min-w-0 flex-1">
+          <span className="flex flex-wrap items-center gap-2">
+            <span className={`font-tebal wrap-anywhere ${isOver ? 'text-tinta-2' : ''}`}>
+              {reservation.customer_name}
+            </span>
+            {reservation.sumber === 'online' && <StateTag state="info">Online</StateTag>}
+            {reservation.bentrok_online && <StateTag state="bahaya">Bentrok</StateTag>}
+          </span>
+          <span className="block text-label text-tinta-2">{details.filter(Boolean).join(' · ')}</span>
+        </span>
+        <TableBadge number={tableNumber} code={reservationTableCode(reservation)} />
+      </button>
+      {children}
+    </div>
   );
 }
 

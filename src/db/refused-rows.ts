@@ -1,3 +1,5 @@
+import { SETTLED_STATUS_SQL } from './order-status';
+
 /** After so many refusals by the server a row is no longer sent, until somebody queues it again. */
 export const BATAS_TOLAK = 3;
 
@@ -11,3 +13,14 @@ export const isGivenUp = (table: string, row = table, key = 'id') => `EXISTS (SE
  */
 export const isOfGivenUpOrder = (row: string) => `EXISTS (SELECT 1 FROM orders
   WHERE id = ${row}.order_id AND is_dirty = 1 AND push_gagal >= ${BATAS_TOLAK})`;
+
+/**
+ * Whether the server still holds a settled order for an unpaid bill, as far as it has answered: it has never taken the
+ * payment that was made here, and what it tells of one is about another.
+ */
+export const isUnheardPayment = (order: string) => `(${order}.is_dirty = 1 AND ${order}.${SETTLED_STATUS_SQL}
+  AND EXISTS (SELECT 1 FROM nota_pusat WHERE nota_pusat.order_id = ${order}.id))`;
+
+/** Whether the refund gave back money that was taken here. */
+export const isOfOwnPayment = (refund: string) => `NOT (${refund}.is_dirty IS 0
+  AND EXISTS (SELECT 1 FROM orders AS nota WHERE nota.id = ${refund}.order_id AND ${isUnheardPayment('nota')}))`;

@@ -379,3 +379,54 @@ describe('a partial return', () => {
     expect(await stock()).toEqual({});
   });
 });
+
+describe('of a bill that was paid on two tablets', () => {
+  const contents: [string, number][] = [['teh', 2]];
+  const sold: Sold[] = [
+    { item: 'nasi', quantity: 2, option: 'keju' },
+    { item: 'galon', quantity: 1 },
+    { item: 'hemat', quantity: 1, contents },
+  ];
+  /** From here on, it is this payment's tablet. */
+  const at = (code: string) =>
+    runBatch([
+      updateRow('orders', ORDER, { struk_kode: code }),
+      { statement: 'DELETE FROM inventory_postings' },
+    ]);
+
+  test.each([
+    ['with recipes', '1', { beras: -0.2, galon: -1, gula: -0.14, keju: -0.04 }],
+    ['of goods alone', '0', { galon: -1 }],
+  ])('each payment gives back its own, %s', async (_, recipes, taken) => {
+    await run("UPDATE app_settings SET value = ? WHERE key = 'feature_recipe_enabled'", [recipes]);
+    await sell(sold);
+    for (const code of ['satu', 'dua']) {
+      await at(code);
+      await deduct();
+    }
+    await at('satu');
+    expect(await giveBack('r', { 'baris-0': 2, 'baris-1': 1, 'baris-2': 1 })).toBe(true);
+    expect(await stock()).toEqual(taken);
+    await at('dua');
+    expect(await post('reversal')).toBe(true);
+    expect(Object.values(await stock()).every((quantity) => quantity === 0)).toBe(true);
+  });
+
+  test('the payment that took nothing gives nothing back', async () => {
+    await sell(sold);
+    await at('satu');
+    await deduct();
+    const before = await stock();
+    await at('dua');
+    expect(await post('reversal')).toBe(true);
+    expect(await stock()).toEqual(before);
+  });
+
+  test('one that an older version has sold gives all back', async () => {
+    await sell(sold);
+    await deduct();
+    await at('satu');
+    expect(await post('reversal')).toBe(true);
+    expect(Object.values(await stock()).every((quantity) => quantity === 0)).toBe(true);
+  });
+});

@@ -9,6 +9,7 @@ import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { expandOrderLinesForStock, type StockItemLine } from '@/services/menu/sold-bundles';
 import { refreshLowStockAlertCount } from './low-stock';
+import { readPaymentGoods, returnIdOf } from './payment-goods';
 import { computeModifierRecipeNeeds, computeRecipeNeeds, isRecipeFeatureEnabled, sumNeeds } from './recipes';
 import { stockMovementStatements } from './stock-movement';
 
@@ -47,13 +48,17 @@ export function jenisPostingRetur(refundId: string): string {
   return RETUR_POSTING_PREFIX + refundId;
 }
 
-/** Belongs into the order's own batch: it remembers that stock is still to be moved. */
+/**
+ * Belongs into the order's own batch: it remembers that stock is still to be moved. Of an order that was undone before,
+ * another payment stands by now.
+ */
 export function pendingPostingStatement(orderId: string, outletId: string, kind: string): BatchStatement {
   const now = nowIso();
   return {
-    statement: `INSERT OR IGNORE INTO inventory_postings
+    statement: `INSERT INTO inventory_postings
       (id, order_id, outlet_id, kind, status, attempts, created_at, updated_at)
-      VALUES (?, ?, ?, ?, 'pending', 0, ?, ?)`,
+      VALUES (?, ?, ?, ?, 'pending', 0, ?, ?)
+      ON CONFLICT (order_id, kind) DO UPDATE SET status = 'pending' WHERE status = 'done'`,
     values: [newId(), orderId, outletId, kind, now, now],
   };
 }
@@ -137,8 +142,8 @@ async function readMovements(read: Query, request: PostingRequest): Promise<Batc
 async function deductionStatements(read: Query, request: PostingRequest): Promise<BatchStatement[]> {
   const { orderId, items = [] } = request;
   if (items.length === 0) return [];
-  const [earlier, live, withRecipes] = await Promise.all([
-    readMoved(read, orderId, 'order_deduct'),
+  const [{ taken: earlier, newMovementId }, live, withRecipes] = await Promise.all([
+    readPaymentGoods(read, orderId),
     expandOrderLinesForStock(orderId, undefined, read),
     isRecipeFeatureEnabled(read),
   ]);
@@ -154,21 +159,28 @@ async function deductionStatements(read: Query, request: PostingRequest): Promis
   return needs
     .flat()
     .flatMap(({ material_id, needed }) =>
-      movementStatements(request, material_id, -needed, 'order_deduct', notes),
+      movementStatements(request, newMovementId(), material_id, -needed, 'order_deduct', notes),
     );
 }
 
 /** Mirrors what was taken, whatever the recipes say today. */
 async function reversalStatements(read: Query, request: PostingRequest): Promise<BatchStatement[]> {
   const { orderId } = request;
-  const taken = await readMoved(read, orderId, 'order_deduct');
+  const { taken, returned } = await readPaymentGoods(read, orderId);
   if (taken.length === 0) return [];
-  if ((await readMoved(read, orderId, 'order_reversal')).length > 0) {
+  if (returned.length > 0) {
     throw new Error('Stok order ini sudah pernah di-reverse.');
   }
   const notes = `Reversal stok dari order ${orderId}`;
-  return taken.flatMap(({ material_id, quantity }) =>
-    movementStatements(request, material_id, Math.abs(quantity), 'order_reversal', notes),
+  return taken.flatMap((move) =>
+    movementStatements(
+      request,
+      returnIdOf(move),
+      move.material_id,
+      Math.abs(move.quantity),
+      'order_reversal',
+      notes,
+    ),
   );
 }
 
@@ -189,42 +201,31 @@ async function returnStatements(
     ...(await computeRecipeNeeds(await expandOrderLinesForStock(orderId, portions, read), read)),
     ...(await computeModifierRecipeNeeds(orderId, portions, read)),
   ]);
+  const { taken, returned: earlier, newMovementId } = await readPaymentGoods(read, orderId);
   const out = new Map<string, number>();
-  for (const [type, sign] of [
-    ['order_deduct', 1],
-    ['order_reversal', -1],
-  ] as const) {
-    for (const { material_id, quantity } of await readMoved(read, orderId, type)) {
-      out.set(material_id, (out.get(material_id) ?? 0) + sign * Math.abs(quantity));
-    }
+  // Taken below zero, given back above it.
+  for (const { material_id, quantity } of [...taken, ...earlier]) {
+    out.set(material_id, (out.get(material_id) ?? 0) - quantity);
   }
   const notes = `Retur sebagian ${refundId} dari order ${orderId}`;
   return needs.flatMap(({ material_id, needed }) => {
     const back = Math.min(needed, out.get(material_id) ?? 0);
-    return back > TOLERANCE ? movementStatements(request, material_id, back, 'order_reversal', notes) : [];
+    return back > TOLERANCE
+      ? movementStatements(request, newMovementId(), material_id, back, 'order_reversal', notes)
+      : [];
   });
 }
 
 function movementStatements(
   { orderId, outletId, userId }: PostingRequest,
+  id: string,
   materialId: string,
   quantity: number,
   type: 'order_deduct' | 'order_reversal',
   notes: string,
 ): BatchStatement[] {
   const reference = { id: orderId, type: type === 'order_deduct' ? 'order' : 'order_reversal' };
-  return stockMovementStatements({ outletId, materialId, type, quantity, notes, userId, reference });
-}
-
-function readMoved(
-  read: Query,
-  orderId: string,
-  type: 'order_deduct' | 'order_reversal',
-): Promise<{ material_id: string; quantity: number }[]> {
-  return read('SELECT material_id, quantity FROM stock_mutations WHERE reference_id = ? AND type = ?', [
-    orderId,
-    type,
-  ]);
+  return stockMovementStatements({ id, outletId, materialId, type, quantity, notes, userId, reference });
 }
 
 /** Only goods, which are counted also where recipes are switched off. */

@@ -6,6 +6,8 @@ import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 
 export interface StockMovement {
+  /** Where it follows from something; else a new one. */
+  id?: string;
   outletId: string;
   materialId: string;
   type: StockMovementType;
@@ -26,8 +28,7 @@ export const UNSEEN_QUANTITY = 0.000501;
  * to a value read before.
  */
 export function stockMovementStatements(movement: StockMovement): BatchStatement[] {
-  const { outletId, materialId, quantity } = movement;
-  const id = newId();
+  const { id = newId(), outletId, materialId, quantity } = movement;
   return [
     insertRow('stock_mutations', {
       id,

@@ -1,3 +1,4 @@
+import { isUnheardPayment } from '@/db/refused-rows';
 import { formatRupiah } from '@/lib/money/money';
 import type { Find } from './notices';
 import type { PulledRow } from '@/sync/ground/statement';
@@ -15,7 +16,7 @@ interface Returned {
 
 /**
  * A sale whose money was given back on two tablets. Of two full refunds the own one stands here already: the other is
- * seen only among the server's.
+ * seen only among the server's. Guests who have paid on both get both payments back.
  */
 export const doubledReturns =
   (refunds: readonly PulledRow[]): Find =>
@@ -32,7 +33,7 @@ export const doubledReturns =
        JOIN semua AS akhir ON akhir.order_id = nota.id AND akhir.refund_at = pada
        LEFT JOIN shifts ON shifts.id = akhir.shift_id LEFT JOIN users AS pemegang ON pemegang.id = shifts.user_id
        LEFT JOIN users AS pencatat ON pencatat.id = akhir.created_by
-       WHERE pada > ?2 GROUP BY nota.id`,
+       WHERE pada > ?2 AND NOT ${isUnheardPayment('nota')} GROUP BY nota.id`,
       [JSON.stringify(refunds.map((row) => COLUMNS.map((column) => row[column] ?? null))), since],
     );
     return rows

@@ -2,6 +2,7 @@ import { listAuditLogOfTarget, type ReadEntry } from '@/db/audit';
 import { getFirst, query, type SqlValue } from '@/db/database';
 import { HISTORY_OWN_SHIFT_SQL } from '@/db/order-shift-owner';
 import { readOrderPayments } from '@/db/pembayaran-nota';
+import { isOfOwnPayment } from '@/db/refused-rows';
 import type { Tables } from '@/db/rows';
 import type { PaymentPart } from '@/lib/money/split-payment';
 import { dishName } from '@/lib/order/dish-name';
@@ -85,7 +86,8 @@ export interface OrderDetail {
   debtPaid: number;
 }
 
-const PARTIAL_REFUNDS = `FROM refunds WHERE order_id = orders.id AND jenis = 'sebagian'`;
+const PARTIAL_REFUNDS = `FROM refunds WHERE order_id = orders.id AND jenis = 'sebagian'
+  AND ${isOfOwnPayment('refunds')}`;
 
 /** The newest orders that are no longer open bills. */
 export async function listOrderHistory(filter: HistoryFilter): Promise<OrderHistory> {

@@ -1,5 +1,6 @@
 import { getFirst, query } from '@/db/database';
 import { UNPAID_STATUS_SQL } from '@/db/order-status';
+import { isOfOwnPayment } from '@/db/refused-rows';
 import { readSetting } from '@/db/settings';
 import type { MovedMoney } from '@/lib/committed';
 import { amountDueWithTip, depositApplied, positive } from '@/lib/money/order-totals';
@@ -141,7 +142,8 @@ export function resolvePaymentShift(
 export async function barangSudahDiretur(orderId: string): Promise<Map<string, number>> {
   const rows = await query<{ id: string; quantity: number }>(
     `SELECT retur.order_item_id AS id, SUM(retur.quantity) AS quantity FROM refund_items AS retur
-     JOIN order_items AS oi ON oi.id = retur.order_item_id WHERE oi.order_id = ? GROUP BY retur.order_item_id`,
+     JOIN order_items AS oi ON oi.id = retur.order_item_id JOIN refunds ON refunds.id = retur.refund_id
+     WHERE oi.order_id = ? AND ${isOfOwnPayment('refunds')} GROUP BY retur.order_item_id`,
     [orderId],
   );
   return new Map(rows.map(({ id, quantity }) => [id, quantity]));

@@ -2,6 +2,7 @@ import { auditStatement } from '@/db/audit';
 import type { CheckedChange } from '@/db/checked-change';
 import { readOutlet } from '@/db/current-outlet';
 import { bacaSerentak, type BatchStatement, type Query } from '@/db/database';
+import { isOfOwnPayment } from '@/db/refused-rows';
 import type { Tables } from '@/db/rows';
 import { insertQuietly, insertRow } from '@/db/statements';
 import { committed, type MovedMoney } from '@/lib/committed';
@@ -265,7 +266,9 @@ async function readRefundableLines(read: Query, { id, outlet_id }: OrderRow): Pr
   const [outlet, lines] = await Promise.all([
     readOutlet(outlet_id, read),
     read<RefundableLines['lines'][number]>(
-      `SELECT oi.*, COALESCE((SELECT SUM(quantity) FROM refund_items WHERE order_item_id = oi.id), 0) AS sudah
+      `SELECT oi.*, COALESCE((SELECT SUM(retur.quantity) FROM refund_items AS retur
+         JOIN refunds ON refunds.id = retur.refund_id
+         WHERE retur.order_item_id = oi.id AND ${isOfOwnPayment('refunds')}), 0) AS sudah
        FROM order_items AS oi WHERE oi.order_id = ? AND COALESCE(oi.cancelled, 0) = 0 ORDER BY oi.rowid`,
       [id],
     ),

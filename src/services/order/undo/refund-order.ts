@@ -1,5 +1,6 @@
 import { auditStatement } from '@/db/audit';
 import type { CheckedChange } from '@/db/checked-change';
+import { isOfOwnPayment } from '@/db/refused-rows';
 import { insertRow, updateRow } from '@/db/statements';
 import { committed, type MovedMoney } from '@/lib/committed';
 import type { PaymentKind } from '@/lib/money/payment-methods';
@@ -71,6 +72,11 @@ function refundWhole(facts: UndoFacts, request: FullRefundRequest): CheckedChang
   return {
     obstacles: out.obstacles,
     statements: [
+      // There is one for each order, and the server keeps the other payment's.
+      {
+        statement: `DELETE FROM refunds WHERE order_id = ? AND jenis = 'penuh' AND NOT ${isOfOwnPayment('refunds')}`,
+        values: [orderId],
+      },
       updateRow('orders', orderId, { refunded_at: now, push_gagal: 0 }),
       insertRow('refunds', {
         id: newId(),

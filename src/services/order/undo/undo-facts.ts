@@ -1,5 +1,6 @@
 import type { Query } from '@/db/database';
 import { readOrderPayments } from '@/db/pembayaran-nota';
+import { isOfOwnPayment } from '@/db/refused-rows';
 import type { Tables } from '@/db/rows';
 import { readSettings } from '@/db/settings';
 import type { PaymentPart } from '@/lib/money/split-payment';
@@ -47,7 +48,9 @@ export async function readUndo(
     await Promise.all([
       readSettings(SALE_SETTINGS, read),
       readPeople(read, [approvedBy]),
-      read<Tables['refunds']>('SELECT * FROM refunds WHERE order_id = ?', [orderId]),
+      read<Tables['refunds']>(`SELECT * FROM refunds WHERE order_id = ? AND ${isOfOwnPayment('refunds')}`, [
+        orderId,
+      ]),
       read<Tables['receivables']>('SELECT * FROM receivables WHERE order_id = ?', [orderId]),
       readOrderPayments(orderId, read),
       memberId ? readPointFacts(read, { memberId, orderId, outletId: order.outlet_id ?? '' }) : null,

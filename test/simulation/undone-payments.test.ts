@@ -1,0 +1,126 @@
+import { beforeAll, expect, test } from 'vitest';
+import type { Counter } from '#test/sale';
+import { openCheckout, payAtCheckout } from './checkout';
+import { linkTablets, playOut, switchOn } from './linked-tablets';
+import { PLAIN, settle } from './pairs/pair';
+import type { App } from './program';
+import { prepareStage, type Stage } from './simulation';
+
+const IN_STOCK = 100_000;
+/** Two portions of a dish, and a bundle of two others. */
+const SOLD = (2 + 2) * 15;
+const WAYS = ['void', 'refund', 'partial refund'] as const;
+
+let stage: Stage;
+beforeAll(async () => {
+  stage = await prepareStage();
+});
+
+interface Place {
+  app: App;
+  counter: Counter;
+}
+
+interface Story {
+  places: [Place, Place];
+  orderId: string;
+  /** While it happens, no tablet has a network. */
+  offline: (happen: () => Promise<unknown>) => Promise<void>;
+  /** How much coffee each tablet misses, once both have heard of everything. */
+  missing: () => Promise<number[]>;
+}
+
+/** Two tablets know the same unpaid bill. */
+function withBill<Result>(play: (story: Story) => Promise<Result>): Promise<Result> {
+  let isOffline = false;
+  const { time, tablets } = linkTablets(
+    stage,
+    1,
+    2,
+    PLAIN,
+    (fetch) => (url, request) =>
+      isOffline ? Promise.reject(new TypeError('Failed to fetch')) : fetch(url, request),
+  );
+  const hands = tablets.map((tablet) => ({ tablet }));
+  return playOut({ time, tablets }, async () => {
+    const places: Place[] = [];
+    for (const tablet of tablets) {
+      await switchOn(tablet);
+      places.push({ app: tablet.app, counter: await tablet.app.openCounter(9_000_000) });
+    }
+    const [{ app, counter }] = places as [Place, Place];
+    const [dish, other] = await app.cartOf(2, 1);
+    const bundle = await app.getFirst<{ id: string }>('SELECT id FROM menu_items WHERE is_bundle = 1');
+    const items = [dish!, { ...other!, menu_item_id: bundle!.id }];
+    const { payment: _, ...bill } = app.cashSale(counter, items);
+    const { orderId } = await app.saveOrderOpen({ ...bill, deliveryPartnerId: null });
+    await settle(time, hands);
+    // Offline, the one that opened the bill may take the money all the same.
+    await places[1]!.app.holdOrder(orderId);
+    return play({
+      places: places as [Place, Place],
+      orderId,
+      offline: async (happen) => {
+        isOffline = true;
+        await happen();
+        isOffline = false;
+      },
+      missing: async () => {
+        await settle(time, hands);
+        const left = "SELECT quantity FROM outlet_stocks WHERE material_id = 'kopi'";
+        return tablets.map(({ database }) => IN_STOCK - Number(database.selectValue(left)));
+      },
+    });
+  });
+}
+
+async function pay({ app, counter }: Place, orderId: string): Promise<void> {
+  await payAtCheckout(app, counter, await openCheckout(app, orderId));
+}
+
+async function undo({ app, counter }: Place, orderId: string, way: (typeof WAYS)[number]): Promise<void> {
+  const { owner: userId, shiftId: activeShiftId } = counter;
+  const undoing = { orderId, userId, activeShiftId, approvedBy: app.approvalBy(userId), reason: 'Salah' };
+  if (way === 'void') return app.voidOrder(undoing);
+  if (way === 'refund') return app.refundOrder(undoing);
+  const line = await app.getFirst<{ id: string }>(
+    'SELECT id FROM order_items WHERE order_id = ? AND quantity = 2',
+    [orderId],
+  );
+  const items = [{ order_item_id: line!.id, quantity: 2 }];
+  await app.refundOrderItems({ ...undoing, refundId: app.newId(), items });
+}
+
+const PAIRS = WAYS.flatMap((one) => WAYS.map((other) => [one, other] as const));
+
+test.each(PAIRS.flatMap((ways) => [0, 1].map((first) => [...ways, first] as const)))(
+  'where two tablets took the money for a bill, a %s and then a %s give back what each payment took, first on tablet %d',
+  (one, other, first) =>
+    withBill(async ({ places, orderId, offline, missing }) => {
+      await offline(async () => {
+        for (const place of places) await pay(place, orderId);
+      });
+      let left = 2 * SOLD;
+      expect(await missing()).toEqual([left, left]);
+      for (const [place, way] of [
+        [first, one],
+        [1 - first, other],
+      ] as const) {
+        await undo(places[place]!, orderId, way);
+        left -= way === 'partial refund' ? SOLD / 2 : SOLD;
+        expect(await missing()).toEqual([left, left]);
+      }
+      // The guests have paid twice, and got it back twice.
+      const notices = await Promise.all(places.map(({ app }) => app.listKeptNotices()));
+      expect(notices.flat()).toEqual([]);
+    }),
+);
+
+test('a sale that is refunded on another tablet gives all back, and once where both refund it', () =>
+  withBill(async ({ places, orderId, offline, missing }) => {
+    await pay(places[1], orderId);
+    expect(await missing()).toEqual([SOLD, SOLD]);
+    await undo(places[0], orderId, 'refund');
+    await offline(() => undo(places[1], orderId, 'refund'));
+    expect(await missing()).toEqual([0, 0]);
+  }));

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { arriveAt, WITH_DATABASE } from './app';
+import { arriveAt, SCREENS, WITH_DATABASE } from './app';
 import { openShift } from './business';
 import { openBusiness } from './for-test';
 
@@ -30,6 +30,26 @@ test('whatever comes up during a sale, every dish stays under the finger until i
   await page.getByRole('button', { name: '1× Es Jeruk, kurangi' }).tap();
   await reminder.waitFor();
   await dish('Mie Goreng Ayam').waitFor({ state: 'detached' });
+});
+
+test('the lowest dish stays under the finger that has just added it, on a small phone too', async () => {
+  const { page } = await openBusiness(WITH_DATABASE, { screen: 'phone' });
+  await openShift(page, '100000');
+  const dish = page.locator('[data-menu]', { hasText: 'Roti Bakar' });
+  for (const size of [SCREENS.phone, { width: 360, height: 740 }]) {
+    await page.setViewportSize(size);
+    await dish.evaluate((card) => card.scrollIntoView({ block: 'end' }));
+    const { x, y, height } = (await dish.boundingBox())!;
+    const tap = () => page.touchscreen.tap(x + 40, y + height - 10);
+    await tap();
+    await page.getByRole('button', { name: /lihat keranjang/ }).waitFor();
+    await page.getByText('Roti Bakar ditambahkan').filter({ visible: true }).first().waitFor();
+    await tap();
+    await page.getByRole('button', { name: '2× Roti Bakar, kurangi' }).waitFor();
+    await page.getByRole('button', { name: 'Kosongkan pesanan' }).tap();
+    await page.getByRole('button', { name: 'Ya, kosongkan' }).tap();
+    await page.getByText('Keranjang kosong.').filter({ visible: true }).waitFor();
+  }
 });
 
 test('a button stays under the mouse that comes from a field, until it is let go', async () => {

@@ -67,7 +67,7 @@ export function ToastHost() {
  * Where a screen, a sheet or a dialog shows its toasts: between the list, which gives them the room, and the
  * buttons, which stay where they are. So they cover nothing that somebody reads or presses.
  */
-export function ToastPlace({ children }: { children?: ReactNode }) {
+export function ToastPlace({ children, className = '' }: { children?: ReactNode; className?: string }) {
   const place = useRef<HTMLDivElement>(null);
   const isTaken = useToast(({ toast, places }) => toast !== null && places.at(-1) === place.current);
   useLayoutEffect(() => {
@@ -76,7 +76,9 @@ export function ToastPlace({ children }: { children?: ReactNode }) {
     return () => useToast.setState(({ places }) => ({ places: places.filter((other) => other !== element) }));
   }, []);
   return (
-    <div className="col-span-full grid shrink-0 grid-cols-[minmax(0,1fr)] items-center *:col-start-1 *:row-start-1">
+    <div
+      className={`col-span-full grid shrink-0 grid-cols-[minmax(0,1fr)] items-center *:col-start-1 *:row-start-1 ${className}`}
+    >
       <div className={isTaken ? 'invisible' : ''}>{children}</div>
       <div ref={place} aria-live="polite" />
     </div>

@@ -23,6 +23,7 @@ import { PreOrderButton } from '@/pages/kasir/reservations/PreOrderButton';
 import { TotalsRows } from '@/pages/kasir/TotalsRows';
 import { useCartMoney } from '@/pages/kasir/use-cart-deposit';
 import { useCartTariff, useCartTotals } from '@/pages/kasir/use-cart-totals';
+import { JustAdded } from './JustAdded';
 import { PayButton } from './PayButton';
 import { PrintBillButton } from './PrintBillButton';
 import { useNewSale } from './use-new-sale';
@@ -54,7 +55,9 @@ export function CartPanel({ isBuyerOptional, isStoring, onCheckout, onPark }: Ca
     <section aria-label="Keranjang" className="flex h-full min-h-0 flex-col bg-kertas" inert={isStoring}>
       <header className="flex shrink-0 items-center gap-2 py-1 pr-1 pl-4">
         <h2 className="text-judul font-tebal">Keranjang</h2>
-        <span className="flex-1 text-label text-tinta-2">{units} item</span>
+        <div className="min-w-0 flex-1 text-label text-tinta-2">
+          <JustAdded>{units} item</JustAdded>
+        </div>
         <IconButton
           label="Kosongkan keranjang"
           icon={<Trash2 />}

@@ -48,6 +48,7 @@ import { AddToBillPanel } from './AddToBillPanel';
 import { CartPanel } from './CartPanel';
 import { AddToBillBar, CounterPayBar } from './CounterPayBar';
 import { HEADER_CONTROL } from './HeaderSelect';
+import { JustAddedAnnouncement } from './JustAdded';
 import { searchMenu, useMenuSearch } from './menu-search';
 import { MenuGrid, type ScanRequest } from './MenuGrid';
 import { OrderSettings } from './OrderSettings';
@@ -155,7 +156,7 @@ export function CashierPage() {
           onScanned={onScanned}
         />
       )}
-      <ToastPlace>{promoStrip}</ToastPlace>
+      {isTabs ? promoStrip : <ToastPlace>{promoStrip}</ToastPlace>}
     </div>
   );
   const cart = isAdding ? (
@@ -175,6 +176,7 @@ export function CashierPage() {
   const head = (
     <>
       <h1 className="sr-only">Kasir</h1>
+      <JustAddedAnnouncement />
       {!isLow && <PendingMoneyWarning aboveMenu className="px-4 pt-2 group-data-mengetik/kasir:hidden" />}
       <header
         className={`flex shrink-0 items-center gap-2 px-3 py-1.5 tegak:px-4 tegak:py-2 ${showsMenu ? '' : 'max-tegak:hidden group-data-mengetik/kasir:hidden'}`}

@@ -20,6 +20,7 @@ import {
 import { menuPhotosQuery } from '@/services/menu/menu-photos';
 import { useCartStore } from '@/stores/cart.store';
 import { ItemOptionsSheet, type ChosenOptions } from './ItemOptionsSheet';
+import { tellAdded } from './JustAdded';
 import { ListStretch } from './ListStretch';
 import { useFollowedSearch } from './menu-search';
 import { MenuItemCard } from './MenuItemCard';
@@ -30,7 +31,6 @@ import { useSteadyMenu } from './use-steady-menu';
 import { useGrowingList } from '@/components/use-growing-list';
 
 const DENSITY_KEY = 'sv_menu_density';
-const ADDED_MS = 1400;
 const ALL = 'all';
 /** Full rows, whether they hold two, three or four cards. */
 const STRETCH = 12;
@@ -122,7 +122,7 @@ export const MenuGrid = memo(function MenuGrid({
       if (!arePricesKnown) return setWaiting((before) => [...before, item]);
       if (!meta || meta.has(item.id) || isSoldByMeasure(item)) return setOpened(item);
       addToCart(item, priceOf(item));
-      showToast(`${item.name} ditambahkan`, { ms: ADDED_MS });
+      tellAdded(item.name);
     },
     [arePricesKnown, isGone, meta, priceOf],
   );

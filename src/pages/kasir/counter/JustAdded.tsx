@@ -1,0 +1,46 @@
+import type { ReactNode } from 'react';
+import { create } from 'zustand';
+import { afterNextFrame } from '@/components/ui/next-frame';
+
+const SHOWN_MS = 1400;
+
+const useJustAdded = create<{ name: string | null }>()(() => ({ name: null }));
+let timer: ReturnType<typeof setTimeout> | undefined;
+let cancelChange: (() => void) | undefined;
+
+/** Once the touch has been answered. */
+export function tellAdded(name: string): void {
+  clearTimeout(timer);
+  cancelChange?.();
+  cancelChange = afterNextFrame(() => {
+    useJustAdded.setState({ name });
+    timer = setTimeout(() => useJustAdded.setState({ name: null }), SHOWN_MS);
+  });
+}
+
+/** Says what came into the cart in place of words beside its count: so it takes no room and covers no dish. */
+export function JustAdded({ className = '', children }: { className?: string; children: ReactNode }) {
+  const name = useJustAdded((added) => added.name);
+  return (
+    <span
+      className={`grid w-fit max-w-full grid-cols-[minmax(0,auto)] *:col-start-1 *:row-start-1 ${className}`}
+    >
+      <span className={name ? 'opacity-0' : ''}>{children}</span>
+      {name && (
+        <span aria-hidden className="flex gap-[0.25em] whitespace-nowrap">
+          <span className="truncate">{name}</span> ditambahkan
+        </span>
+      )}
+    </span>
+  );
+}
+
+/** For whoever can't see it. */
+export function JustAddedAnnouncement() {
+  const name = useJustAdded((added) => added.name);
+  return (
+    <p role="status" className="sr-only">
+      {name && `${name} ditambahkan`}
+    </p>
+  );
+}

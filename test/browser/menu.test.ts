@@ -64,10 +64,16 @@ test.each(['tablet', 'phone'] as const)(
     await page.getByLabel('Cari produk').fill('senja');
     await page.getByRole('button', { name: 'Edit Kopi Senja' }).click();
     await page.getByLabel('Bahan baku').selectOption({ label: 'Biji Kopi (kg)' });
-    await page.getByLabel('Jumlah').fill('0,018');
+    await page.getByLabel('Jumlah').fill('0,02');
     await page.getByRole('button', { name: '+ Tambah Bahan' }).click();
-    await page.getByText('0,018 kg').waitFor();
-    await page.getByRole('button', { name: 'Kembali' }).click();
+    await page.getByText('0,02 kg').waitFor();
+    // The product's own save takes along what was typed and not added.
+    await page.getByLabel('Bahan baku').selectOption({ label: 'Biji Kopi (kg)' });
+    await page.getByRole('button', { name: 'Simpan Produk' }).click();
+    await page.getByText('Jumlah harus lebih dari 0.').waitFor();
+    await page.getByLabel('Jumlah').fill('0,018');
+    await page.getByRole('button', { name: 'Simpan Produk' }).click();
+    await page.getByText('Kopi Senja tersimpan.').waitFor();
     await page.getByRole('tab', { name: 'Varian' }).click();
     await page.getByLabel('Cari produk').fill('senja');
     await page.getByRole('button', { name: /Kopi Senja/ }).click();

@@ -15,6 +15,7 @@ import { formatRupiah } from '@/lib/money/money';
 import { readAmount } from '@/lib/money/quantity';
 import type { BundleComponent } from '@/services/menu/bundles';
 import { menuItemsQuery } from '@/services/menu/menu.queries';
+import { usePendingLine, type PendingLine } from './use-pending-line';
 import { useBundleContents, type BundleContents } from './use-bundle-contents';
 
 /** The products that a bundle is made of. Every change counts at once. */
@@ -22,11 +23,13 @@ export function BundleContentsEditor({
   bundleId,
   price,
   userId,
+  pendingLine,
 }: {
   bundleId: string;
   /** As it is typed above. */
   price: number;
   userId: string;
+  pendingLine: PendingLine;
 }) {
   const contents = useBundleContents(bundleId, userId);
   const [isAskingToEnd, setAskingToEnd] = useState(false);
@@ -58,7 +61,14 @@ export function BundleContentsEditor({
           tersebut.
         </Notice>
       )}
-      {components && <NewComponent bundleId={bundleId} components={components} contents={contents} />}
+      {components && (
+        <NewComponent
+          bundleId={bundleId}
+          components={components}
+          contents={contents}
+          pendingLine={pendingLine}
+        />
+      )}
       <ResultLine error={contents.error} />
       {components && components.length > 0 && <BundleSums components={components} price={price} />}
       {isAskingToEnd && (
@@ -116,14 +126,25 @@ function NewComponent({
   bundleId,
   components,
   contents,
+  pendingLine,
 }: {
   bundleId: string;
   components: readonly BundleComponent[];
   contents: BundleContents;
+  pendingLine: PendingLine;
 }) {
   const { data: items = [] } = useQuery(menuItemsQuery);
   const [itemId, setItemId] = useState('');
   const [quantity, setQuantity] = useState('1');
+  const add = () =>
+    contents.add(
+      () => ({ child_item_id: itemId, quantity: readAmount(quantity) }),
+      () => {
+        setItemId('');
+        setQuantity('1');
+      },
+    );
+  usePendingLine(pendingLine, itemId ? add : null);
   const taken = new Set([bundleId, ...components.map((one) => one.child_item_id)]);
   const choices = items.filter((item) => item.is_bundle !== 1 && !taken.has(item.id));
   return (
@@ -132,13 +153,7 @@ function NewComponent({
       className="grid grid-cols-[minmax(0,1fr)_96px] items-end gap-3 tegak:grid-cols-[minmax(0,1fr)_96px_auto]"
       onSubmit={(event) => {
         event.preventDefault();
-        contents.add(
-          () => ({ child_item_id: itemId, quantity: readAmount(quantity) }),
-          () => {
-            setItemId('');
-            setQuantity('1');
-          },
-        );
+        void add();
       }}
     >
       <SelectField

@@ -57,7 +57,7 @@ export function ProductEditor({
 }
 
 function OpenEditor({ title, editor, onClose }: { title: string; editor: Editor; onClose: () => void }) {
-  const { item, form, outlet, user, saving, isChanged, forget } = editor;
+  const { item, form, outlet, user, saving, pendingLine, isChanged, forget } = editor;
   const [isAsking, setAsking] = useState(false);
   // Somebody left in the middle, and is back.
   const [isContinued] = useState(isChanged);
@@ -66,7 +66,7 @@ function OpenEditor({ title, editor, onClose }: { title: string; editor: Editor;
     forget();
     onClose();
   };
-  const leave = () => (isChanged ? setAsking(true) : discard());
+  const leave = () => (isChanged || pendingLine.current ? setAsking(true) : discard());
   return (
     <Screen
       title={title}
@@ -98,10 +98,15 @@ function OpenEditor({ title, editor, onClose }: { title: string; editor: Editor;
         </div>
       </div>
       {item && user && form.kind === 'paket' && (
-        <BundleContentsEditor bundleId={item.id} price={Number(form.price) || 0} userId={user.id} />
+        <BundleContentsEditor
+          bundleId={item.id}
+          price={Number(form.price) || 0}
+          userId={user.id}
+          pendingLine={pendingLine}
+        />
       )}
       {item && outlet && recipe && (form.kind === 'racikan' || form.kind === 'jasa') && (
-        <RecipeEditor itemId={item.id} outletId={outlet.id} />
+        <RecipeEditor itemId={item.id} outletId={outlet.id} pendingLine={pendingLine} />
       )}
       {isAsking && (
         <ConfirmDialog

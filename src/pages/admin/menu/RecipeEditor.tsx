@@ -14,10 +14,19 @@ import { useSave } from '@/components/use-save';
 import { readAmount, typedAmountText } from '@/lib/money/quantity';
 import { pathOf } from '@/lib/shell/screens';
 import { allMaterialsQuery } from '@/services/stock/materials';
+import { usePendingLine, type PendingLine } from './use-pending-line';
 import { addRecipeLine, recipeQuery, revokeRecipeLine } from '@/services/stock/recipes';
 
 /** What one portion takes from the stock. Every change counts at once. */
-export function RecipeEditor({ itemId, outletId }: { itemId: string; outletId: string }) {
+export function RecipeEditor({
+  itemId,
+  outletId,
+  pendingLine,
+}: {
+  itemId: string;
+  outletId: string;
+  pendingLine: PendingLine;
+}) {
   const { data: lines } = useQuery(recipeQuery(itemId));
   const { act, busy } = useAct();
   return (
@@ -38,30 +47,26 @@ export function RecipeEditor({ itemId, outletId }: { itemId: string; outletId: s
           </li>
         ))}
       </ul>
-      <NewLine itemId={itemId} outletId={outletId} />
+      <NewLine itemId={itemId} outletId={outletId} pendingLine={pendingLine} />
     </Panel>
   );
 }
 
-function NewLine({ itemId, outletId }: { itemId: string; outletId: string }) {
+function NewLine({ itemId, outletId, pendingLine }: Parameters<typeof RecipeEditor>[0]) {
   const navigate = useNavigate();
   const { data: materials } = useQuery(allMaterialsQuery);
   const [materialId, setMaterialId] = useState('');
   const [amount, setAmount] = useState('');
   const [unit, setUnit] = useState('');
-  const adding = useSave(
-    async () => {
-      if (!materialId) throw new Error('Pilih bahan baku.');
-      await addRecipeLine(itemId, materialId, readAmount(amount), unit, outletId);
-    },
-    {
-      onDone: () => {
-        setMaterialId('');
-        setAmount('');
-        setUnit('');
-      },
-    },
-  );
+  const add = async () => {
+    if (!materialId) throw new Error('Pilih bahan baku.');
+    await addRecipeLine(itemId, materialId, readAmount(amount), unit, outletId);
+    setMaterialId('');
+    setAmount('');
+    setUnit('');
+  };
+  usePendingLine(pendingLine, materialId || amount ? add : null);
+  const adding = useSave(add);
   if (materials?.length === 0) {
     return (
       <div className="mt-4 flex items-center justify-between gap-3">

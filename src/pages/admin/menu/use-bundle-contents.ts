@@ -27,14 +27,18 @@ export function useBundleContents(bundleId: string, userId: string) {
   const [error, setError] = useState<string | null>(null);
   const [waiting, setWaiting] = useState(0);
 
-  /** The next change, made on what the one before it has left. */
+  /** The next change, made on what the one before it has left. A refusal is shown here, and told to who waits. */
   const run = (task: (listed: readonly BundleComponent[]) => Promise<void>, onDone?: () => void) => {
     setWaiting((count) => count + 1);
     setError(null);
-    inSequence([bundleId], async () => task(await cache.fetchQuery({ ...stored, staleTime: 0 })))
+    const change = inSequence([bundleId], async () =>
+      task(await cache.fetchQuery({ ...stored, staleTime: 0 })),
+    );
+    change
       .then(onDone)
       .catch((failure: unknown) => setError(messageOf(failure) || 'Gagal menyimpan isi paket.'))
       .finally(() => setWaiting((count) => count - 1));
+    return change;
   };
   /** What was typed gives way to what is stored. */
   const forget = (id: string) => setTyped((before) => ({ ...before, [id]: undefined }));
@@ -50,7 +54,9 @@ export function useBundleContents(bundleId: string, userId: string) {
       setTyped((before) => ({ ...before, [id]: text }));
       const quantity = parseDecimal(text);
       if (!quantity) return;
-      run((listed) => save(listed.map((one) => (one.child_item_id === id ? { ...one, quantity } : one))));
+      void run((listed) =>
+        save(listed.map((one) => (one.child_item_id === id ? { ...one, quantity } : one))),
+      );
     },
     /** Once the field is left, and the last change is stored or refused. */
     leave(id: string) {
@@ -59,20 +65,20 @@ export function useBundleContents(bundleId: string, userId: string) {
         .then(() => forget(id));
     },
     add(read: () => BundleComponentInput, onDone: () => void) {
-      run(async (listed) => {
+      return run(async (listed) => {
         const added = read();
         // The second of two quick taps finds it there already.
         if (!listed.some((one) => one.child_item_id === added.child_item_id)) await save([...listed, added]);
       }, onDone);
     },
     remove(id: string) {
-      run(
+      void run(
         (listed) => save(listed.filter((one) => one.child_item_id !== id)),
         () => forget(id),
       );
     },
     end() {
-      run(() => clearBundle(bundleId, userId));
+      void run(() => clearBundle(bundleId, userId));
     },
   };
 }

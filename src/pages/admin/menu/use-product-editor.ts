@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
+import { useRef } from 'react';
 import { useSave } from '@/components/use-save';
 import { isSuperior } from '@/lib/people/hak-akses';
 import { menuItemQuery } from '@/services/menu/menu.queries';
@@ -19,6 +20,7 @@ import {
   type ProductEdits,
   type ProductForm,
 } from './product-form';
+import type { PendingLine } from './use-pending-line';
 
 export type ProductEditor = NonNullable<ReturnType<typeof useProductEditor>['editor']>;
 
@@ -47,11 +49,13 @@ export function useProductEditor(
   ];
   const rules = { hasCodes: outlet?.fitur_barcode === 1, countsStock: isSuperior(user, null) };
 
+  const pendingLine: PendingLine = useRef(null);
   const saving = useSave(
     async () => {
       const problem = productProblem(form);
       if (problem) throw new Error(problem);
       if (!user || !outlet) return;
+      await pendingLine.current?.();
       const actor = { userId: user.id, outletId: outlet.id };
       const fields = changedFields(form, item, rules);
       const change = goodsChange(form, before, status, rules);
@@ -97,6 +101,7 @@ export function useProductEditor(
             outlet,
             user,
             saving,
+            pendingLine,
             isChanged: hasEdits(before, draft),
             edit: (edit: ProductEdits) => setDraft((edits = {}) => withEdit(before, edits, edit)),
             /** Whether it is a bundle is stored by itself, and decides anew what the product costs. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { WITH_DATABASE } from './app';
-import { OWNER_PIN, signInByEmail, signInByPin, signOut, STAFF_PINS, tapPin } from './business';
+import { menuReady, OWNER_PIN, signInByEmail, signInByPin, signOut, STAFF_PINS, tapPin } from './business';
 import { openBusiness } from './for-test';
 
 test('a waiter takes no bill to a payment, and a manager closes a forgotten drawer with the owner’s consent', async () => {
@@ -8,7 +8,7 @@ test('a waiter takes no bill to a payment, and a manager closes a forgotten draw
   await page.evaluate(() =>
     appDatabase.execute(`
       UPDATE outlets SET tagih_hanya_dibuat = 0;
-      UPDATE user_permissions SET can_settle_payment = 0
+      UPDATE user_permissions SET can_settle_payment = 0, can_discount_item = 0
         WHERE user_id IN (SELECT id FROM users WHERE role = 'cashier');
       UPDATE users SET role = 'waiter' WHERE role = 'cashier';
       UPDATE user_permissions SET can_close_shift = 0
@@ -32,6 +32,11 @@ test('a waiter takes no bill to a payment, and a manager closes a forgotten draw
   await menu.getByText('Gabung ke bill lain…').waitFor();
   expect(await menu.getByText(/^Ba(gi|yar) /).count()).toBe(0);
   await page.keyboard.press('Escape');
+  await bill.getByRole('button', { name: 'Tambah pesanan', exact: true }).click();
+  await menuReady(page);
+  await page.locator('[data-menu]', { hasText: 'Es Jeruk' }).click();
+  await page.getByRole('button', { name: 'Diskon', exact: true }).click();
+  await page.getByText(/^Akun ini tidak punya hak memberi diskon/).waitFor();
 
   await signOut(page);
   await signInByEmail(page, 'manajer@sorvena.example', 'rahasia-lain');

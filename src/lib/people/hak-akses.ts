@@ -76,6 +76,8 @@ export const MANAGER_ONLY_RIGHTS: readonly PermissionFlag[] = [
 
 export const PESAN_TANPA_HAK_BATAL =
   'Akun ini tidak punya hak membatalkan pesanan. Minta owner atau manajer yang membatalkannya.';
+export const PESAN_TANPA_HAK_DISKON =
+  'Akun ini tidak punya hak memberi diskon. Minta owner atau manajer yang memberikannya.';
 export const PESAN_TANPA_HAK_EKSPOR =
   'Anda tidak berhak mengekspor data. Minta owner memberi hak ekspor data.';
 export const PESAN_TANPA_HAK_HAPUS_MENU =

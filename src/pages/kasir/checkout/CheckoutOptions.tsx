@@ -1,5 +1,7 @@
 import { ActionMenu } from '@/components/ui/ActionMenu';
+import { PESAN_TANPA_HAK_DISKON } from '@/lib/people/hak-akses';
 import { useCartStore } from '@/stores/cart.store';
+import { useHasPermission } from '@/stores/hak-akses';
 
 /** Other ways to settle the bill than by one payment now. */
 export function CheckoutOptions({
@@ -36,6 +38,7 @@ export function CheckoutOptions({
   const isSaved = useCartStore((cart) => cart.currentOrderId !== null);
   const mergeBlock = isSaved ? '' : 'Simpan jadi Bayar Nanti dulu.';
   const partBlock = mergeBlock || (isLocked ? 'Bill dengan DP tidak bisa dibagi.' : '');
+  const discountBlock = useHasPermission('can_discount_order') ? '' : PESAN_TANPA_HAK_DISKON;
   return (
     <ActionMenu
       anchor={anchor}
@@ -76,7 +79,13 @@ export function CheckoutOptions({
           ? []
           : [
               [
-                { id: 'diskon', label: 'Diskon nota…', onSelect: onDiscount },
+                {
+                  id: 'diskon',
+                  label: 'Diskon nota…',
+                  disabled: discountBlock !== '',
+                  description: discountBlock || undefined,
+                  onSelect: onDiscount,
+                },
                 { id: 'voucher', label: 'Voucher…', onSelect: onVoucher },
               ],
             ]),

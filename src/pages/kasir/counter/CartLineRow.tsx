@@ -6,7 +6,9 @@ import { NextFrame } from '@/components/ui/next-frame';
 import { StateTag } from '@/components/ui/StateTag';
 import { Stepper } from '@/components/ui/Stepper';
 import { TextField } from '@/components/ui/TextField';
+import { showToast } from '@/components/ui/Toast';
 import type { CartLine } from '@/lib/order/cart-line';
+import { PESAN_TANPA_HAK_DISKON } from '@/lib/people/hak-akses';
 import { dishToApprove } from '@/lib/order/to-approve';
 import { formatRupiah } from '@/lib/money/money';
 import { afterDiscount } from '@/lib/money/order-totals';
@@ -18,6 +20,7 @@ import {
   priceTimesQty,
 } from '@/lib/money/quantity';
 import { useCartStore } from '@/stores/cart.store';
+import { useHasPermission } from '@/stores/hak-akses';
 import { useOffers } from '@/stores/offers.store';
 import { LineDiscount } from './LineDiscount';
 import { ManualDiscountDialog } from './ManualDiscountDialog';
@@ -102,6 +105,7 @@ function LineActions({
   const { updateItemNote, setItemDiscount, clearItemDiscount } = useCartStore.getState();
   const [isNoting, setNoting] = useState(false);
   const [isDiscounting, setDiscounting] = useState(false);
+  const mayDiscount = useHasPermission('can_discount_item');
   const isGift = line.added_by_promo !== null;
   // A game's rent grows where its time is added, and what has left the menu can't be ordered again.
   const isOffered = useOffers(({ items }) => items.get(line.menu_item_id)?.is_active !== 0);
@@ -140,7 +144,9 @@ function LineActions({
               type="button"
               className={action}
               disabled={isAutomatic}
-              onClick={() => setDiscounting(true)}
+              onClick={() =>
+                mayDiscount ? setDiscounting(true) : showToast(PESAN_TANPA_HAK_DISKON, { failed: true })
+              }
             >
               <BadgePercent aria-hidden />
               Diskon

@@ -8,10 +8,14 @@ export function leaveScreen(leave: () => void): void {
   else leave();
 }
 
-/** Until the returned function is called, whoever leaves by the bar or by the back button is asked. */
+/**
+ * Until the returned function is called, whoever leaves by the bar or by the back button is asked. Who loads the page
+ * anew or closes it is asked by the browser.
+ */
 export function askBeforeLeaving(question: Ask): () => void {
   const stop = () => {
     removeEventListener('popstate', onBack);
+    removeEventListener('beforeunload', onUnload);
     if (ask === question) ask = null;
   };
   // The back button takes an entry of its own first, which leads nowhere.
@@ -23,8 +27,10 @@ export function askBeforeLeaving(question: Ask): () => void {
       history.go(-2);
     });
   };
+  const onUnload = (event: BeforeUnloadEvent) => event.preventDefault();
   ask = question;
   holdBack();
   addEventListener('popstate', onBack);
+  addEventListener('beforeunload', onUnload);
   return stop;
 }

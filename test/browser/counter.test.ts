@@ -67,8 +67,12 @@ test('a table keeps its bill, changes it, pays one dish of it alone and the rest
   expect(await rupiah(paid.getByText('Total', { exact: true }).locator('..'))).toBe(rest);
 });
 
-/** With money of the guests in hand: by the bar, which lies beside the sheet, and by the back button. */
+/** With money of the guests in hand: by loading anew, by the bar, which lies beside the sheet, and by the back button. */
 async function tryToLeave(): Promise<void> {
+  const asked = page.waitForEvent('dialog');
+  await page.evaluate(() => setTimeout(() => location.reload()));
+  expect((await asked).type()).toBe('beforeunload');
+  await (await asked).dismiss();
   const home = (await page.getByText('Beranda', { exact: true }).last().boundingBox())!;
   for (const leave of [() => page.mouse.click(home.x + 5, home.y + 5), () => page.goBack()]) {
     await leave();

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { getFirst } from '@/db/database';
-import type { AppliedDiscount } from '@/lib/order/cart-line';
+import { unsavedSubtotal, type AppliedDiscount } from '@/lib/order/cart-line';
 import { resumeOrderToCart } from '@/services/order/bill/resume-order';
 import { useCartStore } from '@/stores/cart.store';
 import { keepCart, startSale } from '#test/cashier';
@@ -29,6 +29,29 @@ test('a discount, a note or a technician that only the cart has is told from wha
     cart().hydrateFromOrder(await resumeOrderToCart(id));
     expect(isSaved()).toBe(true);
   }
+});
+
+test('what a cart would lose costs what its new portions cost, less the discount on them', async () => {
+  await startSale([2], { customerName: 'Ratna' });
+  const cart = useCartStore.getState;
+  const price = cart().items[0]!.unit_price;
+  const lost = () => unsavedSubtotal(cart().items);
+  expect(lost()).toBe(2 * price);
+  cart().setItemDiscount(cart().items[0]!.line_id, {
+    ...TEN_OFF,
+    value_type: 'nominal',
+    value: 600,
+    amount: 600,
+  });
+  expect(lost()).toBe(2 * price - 600);
+  await keepCart();
+  const { id } = (await getFirst<{ id: string }>('SELECT id FROM orders'))!;
+  cart().hydrateFromOrder(await resumeOrderToCart(id));
+  expect(lost()).toBe(0);
+  // What is weighed stays one line.
+  expect(unsavedSubtotal([{ ...cart().items[0]!, quantity: 3, satuan: 'kg' }])).toBe(price - 200);
+  cart().updateQty(cart().items[0]!.line_id, 3);
+  expect(lost()).toBe(price);
 });
 
 const TEN_OFF: AppliedDiscount = {

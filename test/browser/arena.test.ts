@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { startCentralServer } from '#test/central-server/server';
-import { WITH_DATABASE } from './app';
+import { SCREENS, WITH_DATABASE } from './app';
 import { addFirstItem, menuReady, openShift, OWNER_PIN, tapPin } from './business';
 import { openBusiness } from './for-test';
 import { linkTablet, reachServer, shareMasters } from './linked-tablet';
@@ -65,8 +65,12 @@ test('guests play by the minute and for a package, eat meanwhile, and pay each o
   const game = hall.games.find(({ guest }) => guest.name === 'Andi')!;
   game.start = new Date(Date.parse(game.start) - HOUR_MS).toISOString();
   await page.getByRole('button', { name: 'Meja 1, Main' }).click();
+  // On a phone the bill comes before the menu, which says whose it is.
+  await page.setViewportSize(SCREENS.phone);
   await page.getByRole('button', { name: /^Selesai dan Tagih/ }).click();
   await page.getByText(/^Sewa Meja 1 \(/).waitFor();
+  await page.getByRole('tab', { name: 'Menu' }).click();
+  await page.getByText('Bill Andi terbuka').waitFor();
   const bill = await page.evaluate(
     (id) =>
       appDatabase.query<{ status: string; lines: number; rent: number }>(

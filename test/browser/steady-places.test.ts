@@ -50,6 +50,19 @@ test('the lowest dish stays under the finger that has just added it, on a small 
     await page.getByRole('button', { name: 'Ya, kosongkan' }).tap();
     await page.getByText('Keranjang kosong.').filter({ visible: true }).waitFor();
   }
+
+  // The keyboard closes when a dish is touched that it helped to find.
+  await page.getByLabel('Cari menu').tap();
+  await page.setViewportSize({ width: 360, height: 400 });
+  await page.getByLabel('Cari menu').fill('bakar');
+  await page.locator('[data-menu]', { hasText: 'Pancake' }).waitFor({ state: 'detached' });
+  const { y: found } = (await dish.boundingBox())!;
+  await dish.tap();
+  await page.setViewportSize({ width: 360, height: 740 });
+  await page.getByRole('button', { name: 'Bayar Nanti' }).waitFor();
+  expect((await dish.boundingBox())!.y).toBe(found);
+  await page.getByLabel('Cari menu').fill('');
+  await page.getByRole('tab', { name: 'Makanan' }).waitFor();
 });
 
 test('a button stays under the mouse that comes from a field, until it is let go', async () => {

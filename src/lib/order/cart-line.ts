@@ -1,5 +1,5 @@
 import type { Approval } from '@/lib/people/approval';
-import { priceTimesQty, toMilli } from '@/lib/money/quantity';
+import { priceTimesQty, subtractQty, toMilli } from '@/lib/money/quantity';
 
 export interface ChosenModifier {
   modifier_id: string;
@@ -91,6 +91,15 @@ export function countCartUnits(lines: readonly CartLine[]): number {
 
 export function cartSubtotal(lines: readonly CartLine[]): number {
   return lines.reduce((sum, line) => sum + priceTimesQty(line.unit_price, line.quantity), 0);
+}
+
+/** What the dishes cost that no stored bill has, less the discounts on them. */
+export function unsavedSubtotal(lines: readonly CartLine[]): number {
+  return lines.reduce((sum, { unit_price, quantity, jumlah_tersimpan = 0, discount }) => {
+    const added = Math.max(0, subtractQty(quantity, jumlah_tersimpan));
+    const net = priceTimesQty(unit_price, quantity) - discountAmountOf(discount);
+    return sum + (added === quantity ? net : Math.round((net * added) / quantity));
+  }, 0);
 }
 
 export function discountAmountOf(discount: AppliedDiscount | null | undefined): number {

@@ -6,8 +6,12 @@ import type { ResumedOrder } from '@/services/order/bill/resume-order';
 import { useCartStore } from '@/stores/cart.store';
 import { hasUnsavedChanges } from '@/stores/unsaved-changes';
 import { holdWholeBill } from './hold-whole-bill';
+import { withUnsavedSum } from './with-unsaved-sum';
 
-const OPEN_BILL: Question = {
+/** Before an unsaved cart makes way for something else. */
+type Replacement = Question & { message: string };
+
+const OPEN_BILL: Replacement = {
   title: 'Buka bill ini?',
   message:
     'Keranjang saat ini berisi item yang belum disimpan. Buka bill ini? Item di keranjang akan hilang.',
@@ -15,6 +19,7 @@ const OPEN_BILL: Question = {
 };
 
 interface Arrival {
+  /** Without it the counter shows the bill itself, for whoever settles it. */
   to?: string;
   /** Once the cart holds the bill, before the screen changes. */
   onReady?: (bill: ResumedOrder) => void;
@@ -25,14 +30,17 @@ export function useBillIntoCart() {
   const navigate = useNavigate();
   const { ask, question } = useQuestion();
   const mayReplaceCart = useCallback(
-    async (asked = OPEN_BILL) => !hasUnsavedChanges(useCartStore.getState()) || ask(asked),
+    async (asked = OPEN_BILL) =>
+      !hasUnsavedChanges(useCartStore.getState()) ||
+      ask({ ...asked, danger: true, message: withUnsavedSum(asked.message) }),
     [ask],
   );
   const openBill = useCallback(
-    async (orderId: string, { to = pathOf('cashier'), onReady }: Arrival = {}) => {
+    async (orderId: string, { to, onReady }: Arrival = {}) => {
       const bill = await putIntoCart(await holdWholeBill(orderId));
       onReady?.(bill);
-      void navigate(to);
+      if (to) void navigate(to);
+      else void navigate(pathOf('cashier'), { state: { tab: 'cart' } });
     },
     [navigate],
   );

@@ -4,8 +4,7 @@ import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
 import { IconButton } from '@/components/ui/IconButton';
 import { EmptyState } from '@/components/ui/StateMessage';
-import { cartSubtotal, countNewCartUnits, isSavedLine, unsavedCartLines } from '@/lib/order/cart-line';
-import { sumLineDiscounts } from '@/lib/money/order-totals';
+import { countNewCartUnits, isSavedLine, unsavedCartLines, unsavedSubtotal } from '@/lib/order/cart-line';
 import { formatQty } from '@/lib/money/quantity';
 import { useCartStore } from '@/stores/cart.store';
 import { CartLineRow } from './CartLineRow';
@@ -58,7 +57,7 @@ export function AddToBillPanel({
       <footer className="flex shrink-0 flex-col gap-2 border-t border-garis px-4 py-3 group-data-mengetik/kasir:hidden">
         <div className="flex items-center justify-between gap-2">
           <span className="text-judul font-tebal">{formatQty(units)} menu baru</span>
-          <Amount value={cartSubtotal(added) - sumLineDiscounts(added)} size="uang" />
+          <Amount value={unsavedSubtotal(items)} size="uang" />
         </div>
         <Button kind="aksi" disabled={units === 0} busy={isStoring && 'Mengirim…'} onClick={onSend}>
           Kirim ke {kitchen}

@@ -1,4 +1,4 @@
-import { Clock, X } from 'lucide-react';
+import { Clock } from 'lucide-react';
 import {
   Activity,
   useCallback,
@@ -20,7 +20,6 @@ import { LockButton } from '@/components/LockButton';
 import { OpenDrawerButton } from '@/components/OpenDrawerButton';
 import { UnpaidOrdersBanner } from '@/components/UnpaidOrders';
 import { CountBadge } from '@/components/ui/CountBadge';
-import { IconButton } from '@/components/ui/IconButton';
 import { TabBar } from '@/components/ui/TabBar';
 import { SearchField } from '@/components/ui/TextField';
 import { showToast, ToastPlace } from '@/components/ui/Toast';
@@ -45,6 +44,7 @@ import { useAuthStore } from '@/stores/auth.store';
 import { useCartStoring } from '@/stores/cart-storing';
 import { useCartStore } from '@/stores/cart.store';
 import { AddToBillPanel } from './AddToBillPanel';
+import { AddToBillStrip, OpenBillStrip } from './BillStrips';
 import { CartPanel } from './CartPanel';
 import { AddToBillBar, CounterPayBar } from './CounterPayBar';
 import { HEADER_CONTROL } from './HeaderSelect';
@@ -54,6 +54,7 @@ import { MenuGrid, type ScanRequest } from './MenuGrid';
 import { OrderSettings } from './OrderSettings';
 import { OrderSettling } from './OrderSettling';
 import { PaidPanel } from '@/pages/kasir/checkout/PaidPanel';
+import { useCounterTab, type CounterTab } from './use-counter-tab';
 import { usePromotionStrip } from './PromotionStrip';
 import { useRunningPromotions } from './use-running-promotions';
 import { useLeaveAddToBill } from './use-leave-add-to-bill';
@@ -68,12 +69,13 @@ export function CashierPage() {
   const navigate = useNavigate();
   const { width, height } = useViewport();
   const { layout, isTyping } = useHeldLayout(width, height);
+  const isFinding = useIsFinding(isTyping);
   const isAdding = useCartStore((cart) => cart.modeTambah !== null);
   const priceLevelId = useCartStore((cart) => cart.priceLevelId);
   const outletId = useAppStore((state) => state.outlet?.id);
   const isStoring = useCartStoring((state) => state.isStoring);
   const { isBuyerOptional } = useSalePartner();
-  const [tab, setTab] = useState<'menu' | 'cart'>('menu');
+  const [tab, setTab] = useCounterTab();
   const { saveBill, dialog } = useSaveBill({ onKept: () => setTab('menu') });
   const { leave, question } = useLeaveAddToBill();
   const { paid, isUnseen, closePaid } = usePaidPanel(saveBill);
@@ -102,7 +104,7 @@ export function CashierPage() {
     () =>
       !isAdding && (
         <div
-          className="tanpa-gulir -my-1 flex min-w-0 gap-2 overflow-x-auto py-1 max-tegak:group-data-mengetik/kasir:hidden"
+          className="tanpa-gulir -my-1 flex min-w-0 gap-2 overflow-x-auto py-1 max-tegak:group-data-mencari/kasir:hidden"
           inert={isStoring}
         >
           <OrderSettings />
@@ -115,7 +117,7 @@ export function CashierPage() {
   const reminder = useMemo(
     () =>
       !isAdding && (
-        <div className="shrink-0 px-3 pb-2 empty:hidden tegak:px-4 group-data-mengetik/kasir:hidden">
+        <div className="shrink-0 px-3 pb-2 empty:hidden tegak:px-4 group-data-mencari/kasir:hidden">
           <UnpaidOrdersBanner outletId={outletId} />
         </div>
       ),
@@ -124,7 +126,7 @@ export function CashierPage() {
   const isLow = isPhone || isShort;
   // The height belongs to the menu then: what isn't needed at every dish scrolls away with it.
   const aboveMenu = useMemo(() => {
-    const hidden = 'group-data-mengetik/kasir:hidden';
+    const hidden = 'group-data-mencari/kasir:hidden';
     if (!isPhone) {
       return (
         isShort && (
@@ -177,7 +179,7 @@ export function CashierPage() {
     <>
       <h1 className="sr-only">Kasir</h1>
       <JustAddedAnnouncement />
-      {!isLow && <PendingMoneyWarning aboveMenu className="px-4 pt-2 group-data-mengetik/kasir:hidden" />}
+      {!isLow && <PendingMoneyWarning aboveMenu className="px-4 pt-2 group-data-mencari/kasir:hidden" />}
       <header
         className={`flex shrink-0 items-center gap-2 px-3 py-1.5 tegak:px-4 tegak:py-2 ${showsMenu ? '' : 'max-tegak:hidden group-data-mengetik/kasir:hidden'}`}
       >
@@ -196,7 +198,13 @@ export function CashierPage() {
         <SyncButton compact onlyLinked />
         <LockButton compact />
       </header>
-      {isAdding && isTabs && showsMenu && <AddToBillStrip isStoring={isStoring} onLeave={leave} />}
+      {isTabs &&
+        showsMenu &&
+        (isAdding ? (
+          <AddToBillStrip isStoring={isStoring} onLeave={leave} />
+        ) : (
+          <OpenBillStrip isStoring={isStoring} />
+        ))}
       {!isShort && !isPhone && <ShiftStrip />}
       {!isLow && reminder}
     </>
@@ -207,6 +215,7 @@ export function CashierPage() {
     <>
       <div
         data-mengetik={(layout !== 'pisah' && isTyping) || undefined}
+        data-mencari={(layout !== 'pisah' && (isTyping || (isFinding && showsMenu))) || undefined}
         inert={isUnseen}
         className={`group/kasir flex h-full ${isTabs ? 'flex-col' : ''}`}
       >
@@ -253,8 +262,8 @@ function CounterTabs({
   onChange,
   isAdding,
 }: {
-  value: 'menu' | 'cart';
-  onChange: (tab: 'menu' | 'cart') => void;
+  value: CounterTab;
+  onChange: (tab: CounterTab) => void;
   isAdding: boolean;
 }) {
   const units = useCartStore((cart) => (isAdding ? countNewCartUnits : countCartUnits)(cart.items));
@@ -351,7 +360,7 @@ function ShiftStrip() {
   const shift = useActiveShiftStore((state) => state.activeShift);
   if (!shift) return null;
   return (
-    <div className="flex shrink-0 items-center justify-between gap-2 px-3 pt-1 pb-3 text-label tegak:px-4 group-data-mengetik/kasir:hidden">
+    <div className="flex shrink-0 items-center justify-between gap-2 px-3 pt-1 pb-3 text-label tegak:px-4 group-data-mencari/kasir:hidden">
       <Link to={pathOf('shiftSummary', shift.id)} className="flex flex-wrap items-baseline gap-x-2">
         <b className="font-tebal">SHIFT {(shift.name ?? 'AKTIF').toUpperCase()}</b>
         <span className="text-tinta-2">
@@ -371,18 +380,6 @@ function ShiftStrip() {
   );
 }
 
-function AddToBillStrip({ isStoring, onLeave }: { isStoring: boolean; onLeave: () => void }) {
-  const name = useCartStore((cart) => cart.modeTambah?.nama);
-  return (
-    <div className="flex shrink-0 items-center gap-2 bg-info-muda px-3 text-label text-info tegak:px-4">
-      <p className="min-w-0 flex-1 truncate">
-        Menambah ke bill <b className="font-tebal">{name}</b>
-      </p>
-      <IconButton label="Keluar dari menambah pesanan" icon={<X />} disabled={isStoring} onClick={onLeave} />
-    </div>
-  );
-}
-
 /** The layout, and whether a keyboard leaves it so little room that only what is typed counts. */
 function useHeldLayout(width: number, height: number) {
   const [held, setHeld] = useState<HeldViewport | null>(null);
@@ -394,4 +391,16 @@ function useHeldLayout(width: number, height: number) {
     if (isTyping) document.activeElement?.scrollIntoView({ block: 'nearest' });
   }, [isTyping]);
   return { layout: cashierLayoutMode(width, next.tinggi), isTyping };
+}
+
+/**
+ * A tap on what was found closes the keyboard. What then came back above the menu would put another dish under
+ * the finger, so it waits until the search is emptied.
+ */
+function useIsFinding(isTyping: boolean): boolean {
+  const isSearched = useMenuSearch(({ typed }) => typed !== '');
+  const [wasFinding, setFinding] = useState(isTyping);
+  const isFinding = isTyping || (wasFinding && isSearched);
+  if (isFinding !== wasFinding) setFinding(isFinding);
+  return isFinding;
 }

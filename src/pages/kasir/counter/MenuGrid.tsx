@@ -160,7 +160,7 @@ export const MenuGrid = memo(function MenuGrid({
     <div className="flex min-h-0 flex-1 flex-col">
       {/* Above a keyboard the room belongs to what is found, unless a category explains why so little is. */}
       <div
-        className={`flex items-center gap-2 px-3 pb-2 tegak:px-4 ${category === ALL ? 'group-data-mengetik/kasir:hidden' : ''}`}
+        className={`flex items-center gap-2 px-3 pb-2 tegak:px-4 ${category === ALL ? 'group-data-mencari/kasir:hidden' : ''}`}
       >
         <div className="min-w-0 flex-1">{categoryTabs}</div>
         <IconButton

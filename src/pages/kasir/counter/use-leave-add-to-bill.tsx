@@ -4,6 +4,7 @@ import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { countNewCartUnits } from '@/lib/order/cart-line';
 import { formatQty } from '@/lib/money/quantity';
 import { pathOf } from '@/lib/shell/screens';
+import { withUnsavedSum } from '@/pages/kasir/with-unsaved-sum';
 import { useCartStore } from '@/stores/cart.store';
 
 /** Back to where the bill was chosen; what wasn't sent is thrown away only after asking. */
@@ -26,7 +27,7 @@ export function useLeaveAddToBill(): { leave: () => void; question: ReactNode } 
       <ConfirmDialog
         danger
         title="Keluar dari bill ini?"
-        message={`Buang ${formatQty(unsent)} menu yang belum dikirim?`}
+        message={withUnsavedSum(`Buang ${formatQty(unsent)} menu yang belum dikirim?`)}
         confirmLabel="Ya, buang"
         onCancel={() => setUnsent(0)}
         onConfirm={goBack}

@@ -1,6 +1,7 @@
 import { useState, type ReactNode } from 'react';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { cartHasUnsavedChanges } from '@/lib/order/cart-line';
+import { withUnsavedSum } from '@/pages/kasir/with-unsaved-sum';
 import { useCartStore } from '@/stores/cart.store';
 import { hasUnsavedChanges } from '@/stores/unsaved-changes';
 
@@ -21,7 +22,10 @@ export function useNewSale(onBegun?: () => void): { begin: () => void; question:
     question: lost && (
       <ConfirmDialog
         title="Mulai pembelian baru?"
-        message={`Ada ${lost.toLowerCase()} yang belum disimpan ke bill ini. Mulai pembelian baru? ${lost} itu hilang, bill-nya tetap tersimpan di Open Bill.`}
+        message={withUnsavedSum(
+          `Ada ${lost.toLowerCase()} yang belum disimpan ke bill ini. Mulai pembelian baru? ${lost} itu hilang, bill-nya tetap tersimpan di Open Bill.`,
+        )}
+        danger
         confirmLabel="Ya, mulai baru"
         onCancel={() => setLost(null)}
         onConfirm={clear}

@@ -9,6 +9,7 @@ import type { OpenBillCard } from '@/lib/order/open-bill';
 import { beginForBooked, chooseTable } from '@/pages/kasir/choose-place';
 import { screenFor, type OpenBillPurpose } from '@/pages/kasir/open-bill/use-open-bill';
 import { seatGuests } from '@/pages/kasir/seat-guests';
+import { withUnsavedSum } from '@/pages/kasir/with-unsaved-sum';
 import { useBillIntoCart } from '@/pages/kasir/use-bill-into-cart';
 import type { FloorTable } from '@/services/floor/rooms';
 import { currentUserId } from '@/stores/auth.store';
@@ -35,9 +36,11 @@ export function useTableActions(mealTimes: MealTimes, closeSheet: () => void) {
       !isLost ||
       (await ask({
         title: 'Buang yang belum dikirim?',
-        message: modeTambah
-          ? `Menu untuk bill ${modeTambah.nama} belum dikirim. Buang dan mulai pesanan meja ini?`
-          : 'Perubahan bill di keranjang belum disimpan. Buang dan mulai pesanan meja ini?',
+        message: withUnsavedSum(
+          modeTambah
+            ? `Menu untuk bill ${modeTambah.nama} belum dikirim. Buang dan mulai pesanan meja ini?`
+            : 'Perubahan bill di keranjang belum disimpan. Buang dan mulai pesanan meja ini?',
+        ),
         confirmLabel: 'Ya, buang',
         danger: true,
       }));

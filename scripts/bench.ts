@@ -1,14 +1,29 @@
+import { compareBuilds } from './bench/compare';
 import { benchHalls } from './bench/halls';
 import { benchLists } from './bench/lists';
 import { benchSale } from './bench/sale';
 import { benchSending } from './bench/sending';
-import { benchTablet } from './bench/tablet';
+import { benchTablet, TABLET_PARTS } from './bench/tablet';
 
-/** Prints what people wait for, beside what it is measured against in the same run. */
+const BENCHES: readonly { parts: readonly string[]; play: (part?: string) => Promise<void> }[] = [
+  { parts: ['sale'], play: benchSale },
+  { parts: TABLET_PARTS, play: benchTablet },
+  { parts: ['sending'], play: benchSending },
+  { parts: ['lists'], play: benchLists },
+  { parts: ['halls'], play: benchHalls },
+];
+
+/**
+ * Prints what people wait for, beside what it is measured against in the same run. A word plays one part only; a
+ * commit before it has that build play in turn with this one.
+ */
 export default async function bench(): Promise<void> {
-  await benchSale();
-  await benchTablet();
-  await benchSending();
-  await benchLists();
-  await benchHalls();
+  const words = process.argv.slice(2);
+  const known = BENCHES.flatMap(({ parts }) => parts);
+  const part = known.includes(words.at(-1) ?? '') ? words.pop() : undefined;
+  const [commit, ...unknown] = words;
+  if (unknown.length > 0)
+    throw new Error(`Nothing is called "${unknown.at(-1)}". Parts: ${known.join(', ')}`);
+  if (commit) return compareBuilds(commit, part);
+  for (const { parts, play } of BENCHES) if (!part || parts.includes(part)) await play(part);
 }

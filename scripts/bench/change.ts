@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { tellAnswers } from './tell';
 
-const SALES = 8;
+const SALES = 20;
 
 /** From the tap that ends a sale until its change can be read. */
 export async function benchChange(page: Page): Promise<void> {

@@ -38,6 +38,7 @@ export async function benchCounter(page: Page): Promise<void> {
     await page.waitForTimeout(30);
   }
   tellAnswers('tap far down the menu', await timeTaps(page, slowed), 50);
+  await slowed.detach();
 }
 
 export async function slowDown(page: Page): Promise<CDPSession> {

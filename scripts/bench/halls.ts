@@ -6,6 +6,7 @@ import { serveApp } from '#test/browser/serve';
 import type { Game } from '#test/central-server/arena/hall';
 import { startCentralServer, type CentralServer } from '#test/central-server/server';
 import { SLOWDOWN, slowDown, timeFrames } from './counter';
+import { note } from './tell';
 import { unlock } from './unlock';
 
 const ROOMS = 6;
@@ -117,6 +118,7 @@ async function benchClocks(page: Page): Promise<void> {
 function tellFrames(what: string, frames: readonly number[]): void {
   const dropped = frames.filter((time) => time > DROPPED_MS).length;
   const longest = Math.max(...frames).toFixed(0);
+  note(`${what}, frames dropped`, dropped);
   console.info(
     `${what.padEnd(40)} ${String(dropped).padStart(5)} of ${frames.length} frames dropped   longest ${longest} ms   (goal 0)`,
   );

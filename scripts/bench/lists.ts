@@ -3,7 +3,7 @@ import { openApp, WITH_DATABASE } from '#test/browser/app';
 import { startBusiness } from '#test/browser/business';
 import { serveApp } from '#test/browser/serve';
 import { SLOWDOWN } from './counter';
-import { at } from './tell';
+import { at, note } from './tell';
 
 const PRODUCTS = 5000;
 const CUSTOMERS = 20_000;
@@ -87,14 +87,18 @@ ${''.padEnd(32)} letters (goal 100 ms)  steps of scrolling (goal 34 ms), half an
     const steps: number[] = [];
     for (let step = 0; step < SCROLL_STEPS; step += 1) steps.push(await work(() => page.mouse.wheel(0, 100)));
     const name = [path, tab].filter(Boolean).join(' ');
-    console.info(`${name.padEnd(32)} ${within(keys)} ${within(steps)}`);
+    console.info(
+      `${name.padEnd(32)} ${within(`${name}, letters`, keys)} ${within(`${name}, scrolling`, steps)}`,
+    );
   }
 }
 
-function within(taken: readonly number[]): string {
-  const text =
-    taken.length > 0 ? [0.5, 0.95].map((share) => `${at(taken, share).toFixed(0)} ms`).join(' ') : '';
-  return text.padStart(21);
+function within(what: string, taken: readonly number[]): string {
+  if (taken.length === 0) return ''.padStart(21);
+  const [half, most] = [at(taken, 0.5), at(taken, 0.95)];
+  note(what, half);
+  note(`${what}, 95 of 100 within`, most);
+  return `${half.toFixed(0)} ms ${most.toFixed(0)} ms`.padStart(21);
 }
 
 /** Tells how long the page's processor works for something, until there is nothing left to draw. */

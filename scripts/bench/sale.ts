@@ -6,7 +6,7 @@ import { HISTORY_LIMIT, listOrderHistory } from '@/services/order/lists/order-hi
 import { saveOrder } from '@/services/order/pay/save-paid';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter } from '#test/sale';
-import { at } from './tell';
+import { at, note } from './tell';
 
 const SALES = 60;
 const READS = 20;
@@ -44,6 +44,7 @@ export async function benchSale(): Promise<void> {
     ['list of past orders', history, bareHistory],
     ['page 100 of the audit log', log, bareLog],
   ] as const) {
+    note(what, ms);
     const times = `${ms.toFixed(2).padStart(6)} ms  bare SQL ${bareMs.toFixed(2).padStart(6)} ms`;
     console.info(`${what.padEnd(30)} ${times}  ${(ms / bareMs).toFixed(2)} ×`);
   }

@@ -5,7 +5,7 @@ import { serveApp } from '#test/browser/serve';
 import { startCentralServer } from '#test/central-server/server';
 import { fillHistory, HISTORY } from './long-history';
 import { timePayments } from './payment';
-import { tellRatio } from './tell';
+import { tellCount, tellRatio } from './tell';
 
 const ORDERS = 10_000;
 const WATCHED_MS = 5000;
@@ -31,7 +31,7 @@ export async function benchSending(): Promise<void> {
     const aSecond = (sent() - before) / ((performance.now() - start) / 1000);
     console.info(`\nwith ${ORDERS} orders that the central server doesn't have`);
     tellRatio('payment while they are sent', busy, quiet, 2);
-    console.info(`orders sent in a second                  ${aSecond.toFixed(0).padStart(5)}`);
+    tellCount('orders sent in a second', aSecond);
   } finally {
     await close();
     await server.close();

@@ -4,7 +4,7 @@ import { linkTo, shareMasters } from '#test/browser/linked-tablet';
 import type { CentralServer } from '#test/central-server/server';
 import { slowDown, timeTaps } from './counter';
 import { timePayments } from './payment';
-import { tellAnswers, tellRatio } from './tell';
+import { tellAnswers, tellCount, tellRatio } from './tell';
 
 const ORDERS = 100_000;
 const PRODUCTS = 5000;
@@ -28,10 +28,8 @@ export async function benchSync(page: Page, server: CentralServer): Promise<void
   const orders = (pulls() - before) * server.business.sync.pageSize;
   const seconds = (performance.now() - start) / 1000;
   tellRatio('payment during the first pull', busy, quiet, 2);
-  console.info(
-    `memory during the first pull             ${more.toFixed(0).padStart(5)} MB more   (goal 300 MB)`,
-  );
-  console.info(`orders pulled in a second                ${(orders / seconds).toFixed(0).padStart(5)}`);
+  tellCount('memory during the first pull', more, ' MB more', '300 MB');
+  tellCount('orders pulled in a second', orders / seconds);
   await page.evaluate(() => (location.hash = '/pos'));
   await page.locator('[data-menu]').first().waitFor();
   tellAnswers('tap during the first pull, 4 × slower', await timeTaps(page, await slowDown(page)), 50);

@@ -18,10 +18,13 @@ const STALE_EVERY_MS = 5000;
 export function KitchenPrintAlerts({
   className = '',
   brief = false,
+  isBeside = false,
 }: {
   className?: string;
-  /** They take no more than a button's room, in low windows beside others, and open at a touch. */
+  /** They take no more than a button's room, and open at a touch. */
   brief?: boolean;
+  /** In low windows they share their row with other buttons, and only say how many they are. */
+  isBeside?: boolean;
 }) {
   const outletId = useAppStore((state) => state.outlet?.id);
   const entries = useKitchenPrintStore((state) => state.gagal);
@@ -42,7 +45,7 @@ export function KitchenPrintAlerts({
       {entries.length === 1 && !brief && !isOpen ? (
         cards
       ) : (
-        <Summary entries={entries} brief={brief} onOpen={() => setOpen(true)} />
+        <Summary entries={entries} brief={brief} isBeside={isBeside} onOpen={() => setOpen(true)} />
       )}
       {isOpen && (
         <BottomSheet title="Kabar" onClose={() => setOpen(false)}>
@@ -57,16 +60,23 @@ export function KitchenPrintAlerts({
 function Summary({
   entries,
   brief,
+  isBeside,
   onOpen,
 }: {
   entries: readonly KitchenPrintAlertEntry[];
   brief: boolean;
+  isBeside: boolean;
   onOpen: () => void;
 }) {
   const isGood = entries.every(({ info }) => info);
   if (brief) {
     return (
-      <NoticeButton tone={isGood ? 'baik' : 'bahaya'} action="Lihat" count={entries.length} onClick={onOpen}>
+      <NoticeButton
+        tone={isGood ? 'baik' : 'bahaya'}
+        action="Lihat"
+        count={isBeside ? entries.length : undefined}
+        onClick={onOpen}
+      >
         {summaryOf(entries)}
       </NoticeButton>
     );

@@ -12,13 +12,14 @@ export function NoticeButton({
   tone: NoticeTone;
   /** What a touch does. */
   action: string;
-  /** All that is shown in low windows, where it stands beside others. */
+  /** Where it stands beside others in low windows: all that is shown there. */
   count?: number;
   children: ReactNode;
   onClick: () => void;
 }) {
   const { look, Sign } = TONES[tone];
-  const inWords = count === undefined ? '' : 'tegak:pendek:sr-only';
+  const isAlone = count === undefined;
+  const inWords = isAlone ? '' : 'tegak:pendek:sr-only';
   return (
     <button
       type="button"
@@ -26,9 +27,11 @@ export function NoticeButton({
       className={`flex min-h-12 w-full items-center gap-3 rounded-tombol px-4 py-2 text-left text-label font-tebal inset-shadow-tuts active:inset-shadow-none ${look}`}
     >
       <Sign className="size-5.5 shrink-0" aria-hidden />
-      <span className={`min-w-0 flex-1 font-tegas text-tinta ${inWords}`}>{children}</span>
+      <span className={`min-w-0 flex-1 font-tegas text-tinta ${isAlone ? 'tegak:pendek:truncate' : inWords}`}>
+        {children}
+      </span>
       <span className={inWords}>{action}</span>
-      {count !== undefined && (
+      {!isAlone && (
         <span className="hidden tegak:pendek:inline" aria-hidden>
           {count}
         </span>

@@ -180,7 +180,7 @@ export function UnitBoard({
           footer={
             !isLargeTablet && (
               <div className="flex w-full flex-col gap-2 tegak:pendek:flex-row tegak:pendek:items-center">
-                <KitchenPrintAlerts brief />
+                <KitchenPrintAlerts brief isBeside />
                 {arrive}
               </div>
             )

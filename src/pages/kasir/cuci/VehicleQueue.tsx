@@ -91,7 +91,7 @@ export function VehicleQueue({
   );
   // A lying phone has more room beside the title than below the queue.
   const isBesideTitle = !isPhone && isShortViewport;
-  const alerts = <KitchenPrintAlerts brief />;
+  const alerts = <KitchenPrintAlerts brief isBeside={isBesideTitle} />;
   const isFootNeeded = !isPhone || Boolean(lastNotice || takeIn);
   const foot = isFootNeeded && (
     <div className="flex w-full flex-col gap-2">

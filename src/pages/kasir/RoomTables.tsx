@@ -1,10 +1,8 @@
 import { QueryView, type Reading } from '@/components/QueryView';
+import { formatClockText } from '@/lib/floor/clock';
 import { tableStateTexts, type FloorTableStatus } from '@/lib/floor/table-status';
 import type { FloorRoom, FloorTable } from '@/services/floor/rooms';
 import { PlaceButton } from './PlaceButton';
-
-/** Beside the seats there is room for "Telat 20m". */
-const LONGEST_BESIDE = 9;
 
 /** The outlet's tables by room, each with what the plan shows of it. */
 export function RoomTables({
@@ -28,16 +26,15 @@ export function RoomTables({
           <section key={room.id} className="pb-4">
             <h3 className="pb-2 font-tebal">{room.name}</h3>
             {room.meja.length === 0 && <p className="text-label text-tinta-2">Belum ada meja.</p>}
-            <div className="grid grid-cols-3 gap-2 tegak:grid-cols-4">
+            <div className="grid auto-rows-fr grid-cols-3 gap-2 *:min-h-26 tegak:grid-cols-4">
               {room.meja.map((table) => {
                 const status = statusOf(table);
-                const [state = '', ...details] = tableStateTexts(status);
-                const seats = `${table.capacity} kursi${state.length > LONGEST_BESIDE ? '\n' : ' · '}`;
                 return (
                   <PlaceButton
                     key={table.id}
                     name={table.table_number}
-                    detail={isHere(table) ? 'Meja sekarang' : [seats + state, ...details].join('\n')}
+                    detail={isHere(table) ? 'Meja sekarang' : `${table.capacity} kursi`}
+                    state={isHere(table) ? undefined : stateLines(table, status)}
                     look={isHere(table) ? 'here' : status.kode}
                     isChosen={table.id === chosenId}
                     onChoose={() => onChoose(table)}
@@ -50,4 +47,14 @@ export function RoomTables({
       }
     </QueryView>
   );
+}
+
+/** What it is doing with the hour, and for whom: two lines, however much there is to say. */
+function stateLines({ reservasi_berikut: next }: FloorTable, status: FloorTableStatus): string[] {
+  const [state = '', detail = ''] = tableStateTexts(status);
+  if (next && status.kode === 'telat') return [state, next.customer_name];
+  if (next && status.kode === 'dipesan') {
+    return [`${state} ${formatClockText(next.arrival_time)}`, next.customer_name];
+  }
+  return [state, detail];
 }

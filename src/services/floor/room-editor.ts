@@ -8,7 +8,7 @@ import { insertQuietly, updateQuietly } from '@/db/statements';
 import { newId } from '@/lib/uuid';
 import { readServerConnection } from '@/services/central/server-connection';
 
-/** Rooms and tables of a tablet that stands alone. `choosableTablesQuery` lists them. */
+/** Rooms and tables of a tablet that stands alone. `daftarMejaPilihan` lists them. */
 
 export const PESAN_MEJA_DARI_PUSAT = `Tablet ini tersambung ke pusat. Ruangan dan meja diatur dari dashboard ${buildSettings.dashboardUrl} di halaman Meja, lalu ikut ke semua tablet.`;
 const TABLE_HAS_GUESTS = 'Meja ini punya order aktif. Selesaikan atau batalkan order dulu.';

@@ -6,13 +6,12 @@ import { Button } from '@/components/ui/Button';
 import { Panel } from '@/components/ui/Panel';
 import { TextField } from '@/components/ui/TextField';
 import { useAct } from '@/components/use-act';
+import { useBusinessDate } from '@/components/use-business-date';
 import { useQuestion } from '@/components/use-question';
 import { createRoom, deleteRoom, deleteTable } from '@/services/floor/room-editor';
-import {
-  choosableTablesQuery,
-  type ChoosableTable,
-  type RoomWithTables,
-} from '@/services/floor/tables.service';
+import { floorPlanQuery } from '@/services/floor/rooms';
+import type { ChoosableTable, RoomWithTables } from '@/services/floor/tables.service';
+import { useFloorStatus } from '@/pages/kasir/floor/use-floor-status';
 import { TabScreen, type TabHead } from '@/pages/admin/TabScreen';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
@@ -30,7 +29,8 @@ type Opened =
 export function RoomsTablesEditor({ head, isEditable }: { head: TabHead; isEditable: boolean }) {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
   const userId = useAuthStore((state) => state.currentUser?.id ?? '');
-  const rooms = useQuery(choosableTablesQuery(outletId));
+  const rooms = useQuery(floorPlanQuery(outletId, useBusinessDate()));
+  const { statusOf } = useFloorStatus();
   const { act, busy } = useAct();
   const { ask, question } = useQuestion();
   const [opened, setOpened] = useState<Opened | null>(null);
@@ -90,6 +90,7 @@ export function RoomsTablesEditor({ head, isEditable }: { head: TabHead; isEdita
                   <TableRow
                     key={table.id}
                     table={table}
+                    code={statusOf(table).kode}
                     isEditable={isEditable}
                     onQr={() => setOpened({ view: 'qr', table })}
                     onEdit={() => setOpened({ view: 'meja', roomId: room.id, table })}

@@ -2,14 +2,16 @@
 // tests whose path has one of them.
 import './node-version.mjs';
 import { spawnSync } from 'node:child_process';
-import { mkdtempSync, readFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { findChromium, installPackages } from './install.mjs';
 
 installPackages();
 const env = { ...process.env, CHROMIUM_PATH: await findChromium() };
-const report = join(mkdtempSync(join(tmpdir(), 'sorvena-')), 'tests.json');
+const folder = mkdtempSync(join(tmpdir(), 'sorvena-'));
+process.on('exit', () => rmSync(folder, { recursive: true, force: true }));
+const report = join(folder, 'tests.json');
 
 const wanted = process.argv.slice(2);
 const tests = ['vitest', 'run', '--reporter=default', '--reporter=json', `--outputFile=${report}`, ...wanted];

@@ -1,8 +1,11 @@
+import { OPEN_STATUSES } from '@/lib/order/order-values';
 import { query, type BatchStatement, type Query } from './database';
 import { marks } from './statements';
 
-/** "ready" comes from the server and is treated like "open". */
-export const UNPAID_STATUS_SQL = `status IN ('open', 'ready')`;
+export const statusList = (statuses: readonly string[]) =>
+  `(${statuses.map((status) => `'${status}'`).join(', ')})`;
+
+export const UNPAID_STATUS_SQL = `status IN ${statusList(OPEN_STATUSES)}`;
 /** Called off before or after it was paid. */
 export const UNDONE_STATUS_SQL = `status IN ('cancelled', 'voided', 'void')`;
 /** Paid, also when that was undone later. */

@@ -1,5 +1,5 @@
 import { QueryClient } from '@tanstack/react-query';
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { OUTLET_ID } from '#test/accounts';
 import { openConnectedTablet } from '#test/central-server/connected';
 import type { CentralServer } from '#test/central-server/server';
@@ -7,6 +7,7 @@ import { cartOf, cashSale, openCounter, userOf } from '#test/sale';
 import { getFirst, query, runBatch } from '@/db/database';
 import { deleteSettingStatement, readSetting, settingUpsertStatement } from '@/db/settings';
 import { insertRow } from '@/db/statements';
+import { onTablesWritten } from '@/db/written-tables';
 import { onSyncFinished } from '@/lib/sync-request';
 import { runImport } from '@/services/import/import.service';
 import { saveBundleComponents } from '@/services/menu/bundles';
@@ -184,6 +185,15 @@ test('of many requests during a run, one more run follows; a forced one is told 
   await vi.waitUntil(() => ends === 2, { timeout: 15_000 });
   expect(await syncNow()).toEqual({ success: true, dilewati: 'baru-saja' });
   stop();
+});
+
+test('screens hear that a run goes before it has fetched anything', async () => {
+  const told: string[] = [];
+  onTestFinished(onTablesWritten((tables) => told.push(...tables)));
+  const isAsked = server.disturb(PULL, { status: 503 }).then(() => [...told]);
+  const isDone = syncNow(true);
+  expect(await isAsked).toContain('app_settings');
+  await isDone;
 });
 
 test('a run that the app’s end has cut off is told of until somebody has read it', async () => {

@@ -173,7 +173,8 @@ async function guardedRun(run: Run, now: number, onProgress?: SyncProgress): Pro
   run.hasStarted = true;
   const start = nowIso();
   const cutOff = cutOffStep(stored);
-  note({
+  // The fetch tells of all that was written only at its end: screens have to know before it that a run goes.
+  await note({
     ...(cutOff && { [CUT_OFF_KEY]: cutOff }),
     sync_mulai_pada: start,
     sync_tahap_terakhir: `mulai|Memulai|${start}`,
@@ -250,7 +251,7 @@ function failureOf(pull: PullOutcome, push: PushOutcome): string | undefined {
 function endRun({ number, hasStarted, hasSucceeded }: Run): void {
   clearTimeout(stageToNote);
   stageToNote = undefined;
-  if (hasStarted) note({ sync_selesai_pada: nowIso() });
+  if (hasStarted) void note({ sync_selesai_pada: nowIso() });
   syncRunning = false;
   const waiting = syncWaiters;
   syncWaiters = waiting.filter(({ setelah }) => setelah >= number);
@@ -266,13 +267,14 @@ function noteStage(step: string, label: string): void {
   stage = `${step}|${label}|${nowIso()}`;
   stageToNote ??= setTimeout(() => {
     stageToNote = undefined;
-    note({ sync_tahap_terakhir: stage });
+    void note({ sync_tahap_terakhir: stage });
   }, STAGE_WORTH_NOTING_MS);
 }
 
-function note(settings: Record<string, string>): void {
+/** For people only: a run goes on without it. */
+function note(settings: Record<string, string>): Promise<void> {
   const statements = Object.entries(settings).map(([key, value]) => settingUpsertStatement(key, value));
-  runBatch(statements).catch(() => undefined);
+  return ignoringFailure(runBatch(statements));
 }
 
 async function ignoringFailure(step: Promise<unknown>): Promise<void> {

@@ -8,7 +8,7 @@ test('an owner connects the tablet, sends a refused bill again, and makes the ta
   const { page } = await openBusiness();
   const server = await startCentralServer();
   onTestFinished(() => server.close());
-  const { sync } = server.business;
+  const { sync: central } = server.business;
   await reachServer(page, server);
   await openShift(page, '100000');
   await page.getByLabel('Mode order').selectOption('takeaway');
@@ -18,6 +18,14 @@ test('an owner connects the tablet, sends a refused bill again, and makes the ta
   await page.getByRole('button', { name: 'Transaksi baru' }).click();
 
   const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+  // The minute's own run may go at that moment: whoever presses meanwhile is told so, and presses again.
+  const sync = async () => {
+    await press('Sync Sekarang');
+    await page.getByText(/^Sinkronisasi (selesai!|belum dijalankan)/).waitFor();
+    const isDone = await page.getByText('Sinkronisasi selesai!').isVisible();
+    await press('Tutup');
+    if (!isDone) await sync();
+  };
   await page.evaluate(() => (location.hash = '/settings/connection'));
   await press('Daftarkan Perangkat');
   await press('Saya Setuju, Lanjutkan');
@@ -28,23 +36,20 @@ test('an owner connects the tablet, sends a refused bill again, and makes the ta
   await press('Daftarkan Perangkat');
   await page.getByText('Kode perangkat ini: K2.').waitFor();
 
-  sync.overrule = (table) =>
+  central.overrule = (table) =>
     table === 'orders'
       ? { status: 'rejected', kode: 'uang_ganda', error: 'kasirnya belum dikenal' }
       : undefined;
-  await press('Sync Sekarang');
-  await page.getByText('Sinkronisasi selesai!').waitFor();
-  await press('Tutup');
+  await sync();
   await page.getByText('1 nota berhenti dikirim ke pusat').waitFor();
   await page.getByText('· Kasirnya belum dikenal').waitFor();
 
-  sync.overrule = undefined;
+  central.overrule = undefined;
   await press('Coba Kirim Lagi');
   await page.getByText('1 nota diantre ulang. Ketuk Sync Sekarang.').waitFor();
-  await press('Sync Sekarang');
-  await press('Tutup');
+  await sync();
   await page.getByText('Semua terkirim').waitFor();
-  expect(sync.records.rows('orders')).toMatchObject([{ status: 'paid' }]);
+  expect(central.records.rows('orders')).toMatchObject([{ status: 'paid' }]);
 
   await press('Reset Penuh Tablet');
   await page.getByLabel(/RESET/).fill('RESET');

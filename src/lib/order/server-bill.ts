@@ -2,6 +2,7 @@ import { recordOf, textOf } from '@/lib/parse-object';
 import { roundRupiah } from '@/lib/money/order-totals';
 import { subtractQty } from '@/lib/money/quantity';
 import type { CartLine } from './cart-line';
+import { UNPAID_STATUSES } from './order-values';
 
 /** A bill as the central server has it. */
 export interface ServerBill {
@@ -49,7 +50,6 @@ export interface KnownLines {
 }
 
 export const STATUS_BILL_FINAL: readonly string[] = ['paid', 'void', 'voided', 'cancelled', 'refunded'];
-export const STATUS_BILL_TERBUKA: readonly string[] = ['open', 'ready', 'pending'];
 
 /** Servers of several ages answer, each in its own form. Nothing for what is no answer about this bill. */
 export function parseServerBillCheck(body: unknown, orderId: string): ServerBill | null {
@@ -83,7 +83,7 @@ export function compareServerBill(
 ): BillCheckResult {
   if (STATUS_BILL_FINAL.includes(bill.status)) return { jenis: 'final', isi: bill };
   if (bill.bayarHpSampai) return { jenis: 'menunggu_hp', isi: bill };
-  if (!STATUS_BILL_TERBUKA.includes(bill.status)) return { jenis: 'lewati', sebab: 'tak_terbaca' };
+  if (!UNPAID_STATUSES.includes(bill.status)) return { jenis: 'lewati', sebab: 'tak_terbaca' };
   const inCart = new Set(cart.map(({ line_id }) => line_id));
   const batal = bill.barang.filter((line) => line.batal && inCart.has(line.id));
   const baru = bill.barang.flatMap((line) => {

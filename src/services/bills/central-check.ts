@@ -3,11 +3,11 @@ import { bacaSerentak, getFirst, query, type Query } from '@/db/database';
 import { readSettings } from '@/db/settings';
 import { marks } from '@/db/statements';
 import type { CartLine } from '@/lib/order/cart-line';
+import { UNPAID_STATUSES } from '@/lib/order/order-values';
 import {
   compareServerBill,
   parseServerBillCheck,
   STATUS_BILL_FINAL,
-  STATUS_BILL_TERBUKA,
   type BillCheckResult,
   type BillCheckSkip,
   type BillNews,
@@ -172,7 +172,7 @@ async function reasonNotToAsk(read: Query, orderId: string): Promise<BillCheckSk
     [orderId],
   );
   const isKnownThere = order && (order.synced_at || order.asal_pusat === 1);
-  if (!isKnownThere || !STATUS_BILL_TERBUKA.includes(order.status)) return 'tidak_berlaku';
+  if (!isKnownThere || !UNPAID_STATUSES.includes(order.status)) return 'tidak_berlaku';
   const stored = await readSettings(['mode', 'sync_server_ready', 'server_url', 'device_token'], read);
   const isLinked = stored.sync_server_ready === '1' && stored.server_url && stored.device_token;
   return isLinked && stored.mode === 'online' && isOnline() ? null : 'offline';

@@ -1,6 +1,7 @@
 import { query, type BatchStatement, type Query } from '@/db/database';
 import { refreshTableStatusStatement } from '@/db/order-status';
 import { marks, updateRow } from '@/db/statements';
+import { MERGED_INTO, mergeReason } from '@/lib/order/move-reasons';
 import { nowIso } from '@/lib/time';
 import { portionId } from '@/lib/order/portion-id';
 import { readCancellationFacts } from '@/services/accounts/rights/order-approval';
@@ -27,9 +28,6 @@ const AMOUNTS = [
   'rounding_amount',
   'total',
 ] as const;
-
-/** With the number of the order that has the dishes now: why the others were cancelled. */
-const MERGED_INTO = 'Digabung ke nota ';
 
 /** What joins an order besides whole ones. */
 interface Merging {
@@ -122,7 +120,7 @@ function merge(
   if (bills.some(({ isInherited }) => isInherited)) {
     throw new Error('Pesanan dari shift sebelumnya tidak bisa digabung. Selesaikan pembayarannya dulu.');
   }
-  const reason = `${MERGED_INTO}${target.order.local_order_number}`;
+  const reason = mergeReason(target.order.local_order_number);
   const { id: sourceId, table_id: table } = source.order;
   const discounts = mergeDiscounts(target, source);
   const live = discounts.source.lines.filter((line) => line.cancelled !== 1);

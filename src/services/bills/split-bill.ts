@@ -15,6 +15,7 @@ import { calculateOrderTotals, sumLineNet, type OrderTotals } from '@/lib/money/
 import { splitNote } from '@/lib/order/bill-notes';
 import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
 import { discountOn } from '@/lib/order/discount';
+import { splitReason } from '@/lib/order/move-reasons';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { derivedId } from '@/lib/derived-id';
@@ -350,7 +351,7 @@ function movedLineStatements(
     { statement: 'DELETE FROM order_discounts WHERE order_item_id = ?', values: [line.id] },
     updateRow('order_items', line.id, {
       cancelled: 1,
-      cancel_reason: `Dipisah ke nota ${nomor}`,
+      cancel_reason: splitReason(nomor),
       discount_amount: 0,
     }),
   ];

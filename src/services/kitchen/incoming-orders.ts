@@ -3,7 +3,7 @@ import type { Tables } from '@/db/rows';
 import { IS_RENT_BILL_SQL } from '@/db/order-status';
 import { marks } from '@/db/statements';
 import { isMadeOfOthers } from '@/lib/order/bill-notes';
-import type { OrderStatus } from '@/lib/order/order-values';
+import { OPEN_STATUSES, type OrderStatus } from '@/lib/order/order-values';
 
 const LOOK_BACK_MS = 2 * 60 * 60_000;
 const BILLED_BY_SERVER_SQL = `${IS_RENT_BILL_SQL}
@@ -44,10 +44,7 @@ export async function listIncomingOrders(
   outletId: string,
   { orders, sales }: AnnouncementRules,
 ): Promise<IncomingOrder[]> {
-  const statuses: OrderStatus[] = [
-    ...(orders ? (['open', 'ready'] as const) : []),
-    ...(sales ? (['paid'] as const) : []),
-  ];
+  const statuses: OrderStatus[] = [...(orders ? OPEN_STATUSES : []), ...(sales ? (['paid'] as const) : [])];
   const since = new Date(Date.now() - LOOK_BACK_MS).toISOString();
   const found = await query<IncomingOrder>(
     `SELECT o.id, o.local_order_number, o.customer_name, o.tagihan_kode, o.status, o.total, o.notes,

@@ -9,6 +9,7 @@ import {
   IS_ADDITION_SQL,
   MADE_PORTIONS_SQL,
   REFUNDED_QTY_SQL,
+  UNPAID_STATUS_SQL,
 } from '@/db/order-status';
 import type { KitchenCard, KitchenCardItem } from '@/lib/kitchen/kitchen-cards';
 import { dishName } from '@/lib/order/dish-name';
@@ -31,7 +32,7 @@ const KITCHEN_ORDERS_SQL = `SELECT o.id AS order_id, o.local_order_number, o.ord
   LEFT JOIN menu_items AS menu ON menu.id = oi.menu_item_id
   LEFT JOIN dining_tables AS meja ON meja.id = o.table_id
   WHERE o.outlet_id = ?
-    AND (o.status IN ('open', 'ready') OR (o.status = 'paid' AND o.refunded_at IS NULL
+    AND (o.${UNPAID_STATUS_SQL} OR (o.status = 'paid' AND o.refunded_at IS NULL
       AND datetime(o.created_at) >= datetime('now', ?)))
     AND COALESCE(oi.status, 'pending') <> 'served' AND COALESCE(oi.cancelled, 0) = 0
     AND oi.quantity - ${REFUNDED_QTY_SQL} > 0 AND COALESCE(menu.jenis_item, '') <> 'jasa'

@@ -2,6 +2,7 @@ import { query as readQuietly } from '@/db/background';
 import { getFirst, runBatch, type BatchStatement } from '@/db/database';
 import { SERVED_AT_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
+import { OPEN_STATUSES } from '@/lib/order/order-values';
 import { nowIso, parseStoredTime } from '@/lib/time';
 import {
   getLabelPrinterConfig,
@@ -16,7 +17,7 @@ import { readKotPrintRole, type KotPrintSettings } from './printer-role';
 
 /** Orders older than this are never printed for having come from outside. */
 const KOT_WINDOW_MS = 12 * 60 * 60_000;
-const PRINTED_STATUSES: readonly (string | null)[] = ['open', 'ready', 'paid'];
+const PRINTED_STATUSES: readonly (string | null)[] = [...OPEN_STATUSES, 'paid'];
 
 type OutsideOrder = Pick<Tables['orders'], 'status' | 'created_at' | 'owner_device_id' | 'asal_pusat'>;
 

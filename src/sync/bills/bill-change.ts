@@ -1,9 +1,10 @@
+import { ALREADY_MOVED } from '@/lib/order/move-reasons';
 import type { Tables } from '@/db/rows';
 import { textOf } from '@/lib/parse-object';
 import type { readStates } from '@/services/order/bill/change-order';
 import type { PulledRow } from '@/sync/ground/statement';
 import { isCalledOff, isUnpaid, type BillCopy } from './bill-copy';
-import { ALASAN_SUDAH_PINDAH, isTwinBill } from './line-reasons';
+import { isTwinBill } from './line-reasons';
 import type { Portion } from './portions';
 import type { ToldBill } from './told-bills';
 
@@ -45,7 +46,7 @@ export function changeLine(
   const { status, void_reason } = change.now.order;
   const ended =
     isEmpty && isUnpaid(change.now.order)
-      ? { status: 'cancelled', void_reason: textOf(changed.cancel_reason) || ALASAN_SUDAH_PINDAH }
+      ? { status: 'cancelled', void_reason: textOf(changed.cancel_reason) || ALREADY_MOVED }
       : !isEmpty && isTwinBill(change.now.order)
         ? { status: 'open', void_reason: null }
         : { status, void_reason };

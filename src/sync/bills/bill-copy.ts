@@ -1,4 +1,5 @@
 import { groupBy } from '@/lib/group-by';
+import { UNPAID_STATUSES } from '@/lib/order/order-values';
 import { textOf } from '@/lib/parse-object';
 import type { PulledRow, PulledTables } from '@/sync/ground/statement';
 import { factOf, type Fact } from '@/sync/ground/server-values';
@@ -53,9 +54,7 @@ export const CONTENT = [
   'teknisi_id',
 ] as const;
 
-export const UNPAID: readonly unknown[] = ['open', 'ready', 'pending'];
-
-export const isUnpaid = ({ status }: PulledRow) => UNPAID.includes(status);
+export const isUnpaid = ({ status }: PulledRow) => UNPAID_STATUSES.includes(textOf(status));
 /** Paid, also where that was undone later. */
 export const isSettled = (order: PulledRow) => !isUnpaid(order) && order.status !== 'cancelled';
 export const isCalledOff = ({ cancelled }: PulledRow) => Boolean(cancelled);

@@ -6,7 +6,7 @@ import type { BillChange, BillsHere } from './bill-change';
 import { factsOf, isCalledOff, type BillCopy } from './bill-copy';
 import { joinBill } from './join-bill';
 import { callOffAgain } from './left-out-dishes';
-import { ALASAN_SUDAH_PINDAH } from './line-reasons';
+import { ALREADY_MOVED } from '@/lib/order/move-reasons';
 import { allotPortions, progressElsewhere } from './portions';
 import { settlePortions } from './settle-portions';
 import { afterSending } from './told-bills';
@@ -345,7 +345,7 @@ test('a dish that the server has moved to another bill, and only there, stays du
 });
 
 test('a tablet that has taken a dish for one that stands elsewhere believes who brings it back', () => {
-  const twin = { cancelled: 1, cancel_reason: ALASAN_SUDAH_PINDAH };
+  const twin = { cancelled: 1, cancel_reason: ALREADY_MOVED };
   const local = copy({}, dish(RICE, twin), dish(TEA));
   const told = afterSending({ isi: factsOf(BEFORE), ubahan: {} }, factsOf(local), EARLY);
   const server = copy({ updated_at: LATE }, dish(RICE), dish(TEA));
@@ -385,7 +385,7 @@ test('a new dish that nobody else has heard of is missed when the bill that it h
 });
 
 test.each([
-  ['taken it for one that stands elsewhere', ALASAN_SUDAH_PINDAH],
+  ['taken it for one that stands elsewhere', ALREADY_MOVED],
   ['moved it', MERGED],
 ])('a portion that was called off here stays so, though another tablet has %s', (_, cancel_reason) => {
   const bill = copy({}, dish(RICE, { cancelled: 1, cancel_reason }));
@@ -410,7 +410,7 @@ test('of two portions that leave an unpaid bill, only the one that was refused c
   const facts = { local: new Map(), told: new Map(), portions: [] } as unknown as BillsHere;
   settlePortions(changes, facts, {});
   const reasons = changes.get('nota-2')!.now.lines.map(({ cancel_reason }) => cancel_reason);
-  expect(new Set(reasons)).toEqual(new Set([off.cancel_reason, ALASAN_SUDAH_PINDAH]));
+  expect(new Set(reasons)).toEqual(new Set([off.cancel_reason, ALREADY_MOVED]));
 });
 
 test('of a dish that was made once, the portion that is paid is made, though the kitchen’s mark had gone with the refused one', () => {

@@ -1,21 +1,17 @@
+import { ALREADY_MOVED, isMoveReason } from '@/lib/order/move-reasons';
 import { textOf } from '@/lib/parse-object';
 import type { PulledRow } from '@/sync/ground/statement';
 
-/** Portions that two tablets have moved at the same moment: one of the places has to do. */
-export const ALASAN_SUDAH_PINDAH = 'Sudah ada di nota lain';
-const MOVED = ['Dipisah ke nota ', 'Digabung ke nota ', ALASAN_SUDAH_PINDAH];
-
 /** Whether its dishes have gone to another order, rather than been called off. */
 export function isMoved({ cancel_reason, void_reason }: PulledRow): boolean {
-  const reason = textOf(cancel_reason) || textOf(void_reason);
-  return MOVED.some((words) => reason.startsWith(words));
+  return isMoveReason(textOf(cancel_reason) || textOf(void_reason));
 }
 
-export const isTwin = ({ cancel_reason }: PulledRow) => cancel_reason === ALASAN_SUDAH_PINDAH;
+export const isTwin = ({ cancel_reason }: PulledRow) => cancel_reason === ALREADY_MOVED;
 
 /** A bill that ended since all of it stood on others already. */
 export const isTwinBill = ({ status, void_reason }: PulledRow) =>
-  status === 'cancelled' && void_reason === ALASAN_SUDAH_PINDAH;
+  status === 'cancelled' && void_reason === ALREADY_MOVED;
 
 /** What somebody has called off counts more than where a copy of it went. */
 export function reasonOf(line: PulledRow): number {

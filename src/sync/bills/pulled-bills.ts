@@ -1,5 +1,7 @@
 import { query } from '@/db/background';
 import type { Query } from '@/db/database';
+import { statusList } from '@/db/order-status';
+import { UNPAID_STATUSES } from '@/lib/order/order-values';
 import { familyOf, tailFor, tailOf } from '@/lib/derived-id';
 import { textOf } from '@/lib/parse-object';
 import type { PulledTables } from '@/sync/ground/statement';
@@ -23,7 +25,7 @@ export async function findPulledBills(
   unjoinable: ReadonlySet<string>,
 ): Promise<PulledBills> {
   const here = await query<{ id: string; isSettled: number }>(
-    `SELECT id, status NOT IN ('open', 'ready', 'pending', 'cancelled') AS isSettled FROM orders
+    `SELECT id, status NOT IN ${statusList([...UNPAID_STATUSES, 'cancelled'])} AS isSettled FROM orders
      WHERE id IN (SELECT value FROM json_each(?))`,
     [JSON.stringify(orders.map(({ id }) => id))],
   );

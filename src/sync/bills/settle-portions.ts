@@ -1,3 +1,4 @@
+import { ALREADY_MOVED } from '@/lib/order/move-reasons';
 import { derivedId, familyOf, tailFor, tailOf } from '@/lib/derived-id';
 import { groupBy } from '@/lib/group-by';
 import { priceTimesQty } from '@/lib/money/quantity';
@@ -6,7 +7,7 @@ import { textOf } from '@/lib/parse-object';
 import type { PulledRow } from '@/sync/ground/statement';
 import { isCalledOff, isSettled } from './bill-copy';
 import type { BillTrouble } from './bill-notices';
-import { ALASAN_SUDAH_PINDAH, isMoved, isTwin } from './line-reasons';
+import { isMoved, isTwin } from './line-reasons';
 import { opened } from './bill-status';
 import { reasonsOf, type LeftOutDishes } from './left-out-dishes';
 import {
@@ -100,7 +101,7 @@ function goneDishes(changes: ReadonlyMap<string, BillChange>): Portion[] {
 }
 
 const asMoved = ({ line, order }: Portion): Portion => ({
-  line: { ...line, cancelled: 1, cancel_reason: ALASAN_SUDAH_PINDAH },
+  line: { ...line, cancelled: 1, cancel_reason: ALREADY_MOVED },
   order,
 });
 
@@ -176,7 +177,7 @@ function keep(
   allotted: number,
   changes: Map<string, BillChange>,
   { local, told }: BillsHere,
-  ending: PulledRow = { cancel_reason: ALASAN_SUDAH_PINDAH },
+  ending: PulledRow = { cancel_reason: ALREADY_MOVED },
 ): void {
   const { line, order } = portion;
   const said = told.get(textOf(order.id))?.ubahan[`${textOf(line.id)}.batal`]?.sebelum.length ?? 0;

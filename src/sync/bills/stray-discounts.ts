@@ -1,10 +1,11 @@
+import { ALREADY_MOVED } from '@/lib/order/move-reasons';
 import type { PulledRow } from '@/sync/ground/statement';
 import { familyOf, isFirstOfFamily, relatedId } from '@/lib/derived-id';
 import { isByHand } from '@/lib/order/discount';
 import { textOf } from '@/lib/parse-object';
 import { amountsIn, factsOf, isCalledOff, isSettled, isUnpaid, type BillCopy } from './bill-copy';
 import type { BillTrouble } from './bill-notices';
-import { ALASAN_SUDAH_PINDAH, isMoved, isTwinBill } from './line-reasons';
+import { isMoved, isTwinBill } from './line-reasons';
 import type { Portion } from './portions';
 import type { ToldBill } from './told-bills';
 import { type BillsHere, type BillChange, unchanged } from './bill-change';
@@ -61,7 +62,7 @@ function isNextBill({ order, lines }: BillCopy, portions: readonly Portion[]): (
   const reasons = isTwinBill(order)
     ? lines.map(({ cancel_reason }) => textOf(cancel_reason))
     : [textOf(order.void_reason)];
-  const isNamed = reasons.some((reason) => reason !== ALASAN_SUDAH_PINDAH);
+  const isNamed = reasons.some((reason) => reason !== ALREADY_MOVED);
   const holders = new Set(isNamed ? [] : whereStand(lines, portions));
   return ({ id, local_order_number: number }) =>
     isNamed ? reasons.some((reason) => reason.endsWith(` ${textOf(number)}`)) : holders.has(id);

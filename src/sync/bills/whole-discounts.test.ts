@@ -5,7 +5,7 @@ import type { PulledRow } from '@/sync/ground/statement';
 import type { BillsHere } from './bill-change';
 import { factsOf, type BillCopy } from './bill-copy';
 import { joinBill } from './join-bill';
-import { ALASAN_SUDAH_PINDAH } from './line-reasons';
+import { ALREADY_MOVED } from '@/lib/order/move-reasons';
 import { afterLostAnswer, afterSending } from './told-bills';
 import { dropDoubledDiscounts, lostDiscounts, moveStrayDiscounts } from './stray-discounts';
 
@@ -156,8 +156,8 @@ test('a discount follows the bill into the next, not the dishes that were taken 
 
 test('a discount follows the dishes to where they stand, though nothing names that bill', () => {
   const order = (id: string, changes = {}) => ({ id, local_order_number: `K1-${id}`, ...changes });
-  const twin = { cancelled: 1, cancel_reason: ALASAN_SUDAH_PINDAH };
-  const gone = { status: 'cancelled', void_reason: ALASAN_SUDAH_PINDAH };
+  const twin = { cancelled: 1, cancel_reason: ALREADY_MOVED };
+  const gone = { status: 'cancelled', void_reason: ALREADY_MOVED };
   const next = copy([], {}, order('2'));
   const changes = changesOf(
     copy([given(GIVEN, VOUCHER)], twin, order('1', gone)),

@@ -1,7 +1,8 @@
 import { query } from '@/db/background';
 import type { BatchStatement, SqlValue } from '@/db/database';
 import type { PulledColumns } from '@/sync/ground/pulled-columns';
-import { SETTLED_STATUS_SQL } from '@/db/order-status';
+import { SETTLED_STATUS_SQL, statusList } from '@/db/order-status';
+import { UNPAID_STATUSES } from '@/lib/order/order-values';
 import { textOf } from '@/lib/parse-object';
 import { DECIDED_BY_OWNER } from './decisions';
 import type { PulledRow } from '@/sync/ground/statement';
@@ -9,9 +10,9 @@ import { buildParentConditions, type CheckedTransactions } from './transaction-p
 import type { TransactionTable } from './transaction-tables';
 import { buildUpsert, ifClean } from '@/sync/ground/upsert';
 
-const UNPAID = "('open', 'ready', 'pending', 'cancelled')";
+const UNPAID = statusList([...UNPAID_STATUSES, 'cancelled']);
 const CALLED_OFF = ['void', 'voided', 'cancelled', 'refunded'];
-export const CALLED_OFF_SQL = `(${CALLED_OFF.map((status) => `'${status}'`).join(', ')})`;
+export const CALLED_OFF_SQL = statusList(CALLED_OFF);
 const PESAN_BEDA_BAYAR = 'Di pusat, nota ini tidak tercatat dibayar seperti di tablet ini.';
 
 export interface SkippedOrders {

@@ -4,6 +4,7 @@ import { Button } from '@/components/ui/Button';
 import { StateTag } from '@/components/ui/StateTag';
 import { formatAgeShort, type BoardCard, type BoardItem } from '@/lib/kitchen/kitchen-board';
 import { formatQtyTimesSign } from '@/lib/money/quantity';
+import { OPEN_STATUSES } from '@/lib/order/order-values';
 import { formatClock } from '@/lib/time';
 
 export type KdsTab = 'antrean' | 'siap';
@@ -32,7 +33,7 @@ export const KdsOrderCard = memo(function KdsOrderCard(props: KdsOrderCardProps)
   const { card, tab, isOldest, isSingle, canReject, onMarkItem, onMarkCard, onReject } = props;
   const isDone = card.items.every(({ selesai }) => selesai);
   const { Sign, all, one } = MARKS[tab];
-  const rejects = canReject && tab === 'antrean' && ['open', 'ready', 'paid'].includes(card.order_status);
+  const rejects = canReject && tab === 'antrean' && [...OPEN_STATUSES, 'paid'].includes(card.order_status);
   return (
     <article
       aria-label={`${placeOf(card)}, #${card.local_order_number}`}

@@ -1,14 +1,14 @@
 import type { Obstacle } from '@/db/checked-change';
 import { query, type BatchStatement, type Query } from '@/db/database';
-import { SETTLED_STATUS_SQL, UNPAID_STATUS_SQL } from '@/db/order-status';
+import { SETTLED_STATUS_SQL, statusList, UNPAID_STATUS_SQL } from '@/db/order-status';
 import { deleteSettingStatement, settingUpsertStatement } from '@/db/settings';
 import { updateRow } from '@/db/statements';
 import type { Tables } from '@/db/rows';
-import type { OrderType } from '@/lib/order/order-values';
+import { UNPAID_STATUSES, type OrderType } from '@/lib/order/order-values';
 import { serverNowIso } from '@/lib/server-clock';
 import { todayWib, wibDate } from '@/lib/time';
 
-const IS_PAID_SQL = `status NOT IN ('open', 'ready', 'pending', 'cancelled', 'voided', 'void')`;
+const IS_PAID_SQL = `status NOT IN ${statusList([...UNPAID_STATUSES, 'cancelled', 'voided', 'void'])}`;
 
 /**
  * The bill that carries the deposit of the reservation `pesan`; null while it is free. All tablets choose alike: the

@@ -1,5 +1,5 @@
 import { query, runBatch } from '@/db/background';
-import { nowIso } from '@/lib/time';
+import { serverNowIso } from '@/lib/server-clock';
 import type { PulledTables } from '@/sync/ground/statement';
 import { copiesOf, factsOf, isUnpaid } from './bill-copy';
 import { readToldBills, rememberBillStatement, withUnanswered } from './told-bills';
@@ -16,7 +16,7 @@ export async function rememberUnansweredBills(sent: PulledTables): Promise<void>
   await runBatch(
     bills.flatMap(([id, bill]) => {
       const known = told.get(id);
-      return known ? [rememberBillStatement(id, withUnanswered(known, factsOf(bill), nowIso()))] : [];
+      return known ? [rememberBillStatement(id, withUnanswered(known, factsOf(bill), serverNowIso()))] : [];
     }),
   );
 }

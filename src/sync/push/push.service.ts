@@ -117,6 +117,7 @@ async function send(outletId: string, records: readonly PushRecord[], epoch: str
   await assertSameData(epoch);
   const sentAt = await firstSentAt(key, records);
   await runBatch(records.flatMap(({ table, data }) => leavingRowStatements(table, data)));
+  await rememberUnansweredBills(tablesOf(records));
   const answer = await askServer({
     method: 'POST',
     path: '/api/v1/mobile/sync/push',
@@ -135,9 +136,6 @@ async function send(outletId: string, records: readonly PushRecord[], epoch: str
     lane: PUSH_LANE,
     label: 'kiriman',
   });
-  if (answer.kind === 'unreachable' || (answer.kind === 'refused' && answer.status >= 500)) {
-    await rememberUnansweredBills(tablesOf(records));
-  }
   if (answer.kind === 'unreachable') throw answer.error;
   if (answer.kind === 'refused') {
     const message = serverRefusalText(answer);

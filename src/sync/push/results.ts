@@ -1,6 +1,7 @@
 import { query, runBatch, runBatchBertahan } from '@/db/background';
 import type { BatchStatement, SqlValue } from '@/db/database';
 import { BATAS_TOLAK } from '@/db/refused-rows';
+import { serverNowIso } from '@/lib/server-clock';
 import { nowIso } from '@/lib/time';
 import { nomorUlangNota } from '@/services/order/bill/order-number';
 import { copiesOf, factsOf, isSettled } from '@/sync/bills/bill-copy';
@@ -147,7 +148,7 @@ function unitEffects(head: Answered, answered: readonly Answered[], context: Con
 function sentBillStatement(answered: readonly Answered[], { told }: Context): BatchStatement {
   const [[id, bill] = []] = copiesOf(tablesOf(answered.map(({ record }) => record)));
   if (isSettled(bill!.order)) return forgetBillStatement(id!);
-  return rememberBillStatement(id!, afterSending(told.get(id!), factsOf(bill!), nowIso()));
+  return rememberBillStatement(id!, afterSending(told.get(id!), factsOf(bill!), serverNowIso()));
 }
 
 function rowEffects({ record, result }: Answered, context: Context): BatchStatement[] {

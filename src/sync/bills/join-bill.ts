@@ -10,7 +10,8 @@ import { withStatus } from './bill-status';
 import { isMoved, isTwin, reasonOf } from './line-reasons';
 import { progressColumns, reachedPortions } from './portions';
 import { wholeDiscounts } from './whole-discounts';
-import { MOST_REPEATS, type ToldBill } from './told-bills';
+import { holdsHere, MOST_REPEATS } from '@/sync/ground/own-changes';
+import type { ToldBill } from './told-bills';
 
 type Side = 'local' | 'server';
 /** Whose version of one fact holds. */
@@ -69,11 +70,8 @@ function withoutRefused({ local, server }: BillVersions): BillCopy {
   return { ...server, lines };
 }
 
-/** A run may send what it had read so long before. */
+/** A run may send a bill as it was before a long list came in. */
 const RUN_MS = 45_000;
-
-const sinceTaken = (takenAt: string, { order }: BillCopy) =>
-  Date.parse(textOf(order.updated_at)) - Date.parse(takenAt);
 
 /** Whether this tablet has changed the fact, and the server's copy doesn't know it. */
 function choiceBetween({ local, server, told, released }: BillVersions): Choice {
@@ -95,12 +93,17 @@ function choiceBetween({ local, server, told, released }: BillVersions): Choice 
       if (hasLeft(local)) return theirs === before ? 'local' : 'server';
       if (mine !== before) return 'local';
     }
-    const own = told.ubahan[fact];
-    const run = fact === 'diskon' && isKept ? 0 : RUN_MS;
-    const answers = own?.sebelum.filter((value) => value === theirs).length ?? 0;
-    // Who is told the same again and again is the one who hasn't heard.
-    const isOlder = answers > 0 && answers < MOST_REPEATS && sinceTaken(own!.pada, server) < run;
-    return isOlder || theirs === before || (mine !== before && isLater) ? 'local' : 'server';
+    const isHere = holdsHere({
+      mine,
+      theirs,
+      told: before,
+      own: told.ubahan[fact],
+      theirsAt: textOf(server.order.updated_at),
+      isOlder: isLater,
+      runMs: fact === 'diskon' && isKept ? 0 : RUN_MS,
+      isSame: Object.is,
+    });
+    return isHere ? 'local' : 'server';
   };
 }
 

@@ -20,7 +20,7 @@ import {
   type Portion,
 } from './portions';
 import { type BillsHere, type BillChange, changeLine, unchanged } from './bill-change';
-import { MOST_REPEATS } from './told-bills';
+import { MOST_REPEATS } from '@/sync/ground/own-changes';
 
 /** Sees to it that each portion is in one place, and tells where that can't be. */
 export function settlePortions(

@@ -1,20 +1,18 @@
 import type { BatchStatement, Query } from '@/db/database';
 import { upsertQuietly } from '@/db/statements';
 import { parseObject } from '@/lib/parse-object';
+import { withBefore, type OwnChange, type OwnChanges } from '@/sync/ground/own-changes';
 import type { Fact } from '@/sync/ground/server-values';
 import type { BillFacts } from './bill-copy';
 
-/** What this tablet has changed, as it had been before, and when the server took the change. */
-export type OwnChanges = Readonly<Record<string, { sebelum: readonly Fact[]; pada: string }>>;
-
-/** What the server was last known to say of a bill. */
+/**
+ * What the server was last known to say of a bill. It is kept until the bill is paid: whoever joins its copies asks who
+ * has called it off, and how often a dish was lacking.
+ */
 export interface ToldBill {
   isi: BillFacts;
-  ubahan: OwnChanges;
+  ubahan: OwnChanges<Fact>;
 }
-
-/** Two tablets that remember different things would contradict each other without end. */
-export const MOST_REPEATS = 3;
 
 export async function readToldBills(
   orderIds: readonly string[],
@@ -27,7 +25,7 @@ export async function readToldBills(
   return new Map(
     rows.map(({ order_id, isi, ubahan }) => [
       order_id,
-      { isi: parseObject(isi) as BillFacts, ubahan: parseObject(ubahan) as OwnChanges },
+      { isi: parseObject(isi) as BillFacts, ubahan: parseObject(ubahan) as OwnChanges<Fact> },
     ]),
   );
 }
@@ -44,11 +42,11 @@ export function forgetBillStatement(orderId: string): BatchStatement {
 
 /** The server has taken what was sent: another tablet may not have heard of it, and send what it had before. */
 export function afterSending(told: ToldBill | undefined, sent: BillFacts, now: string): ToldBill {
-  const ubahan: Record<string, OwnChanges[string]> = { ...told?.ubahan };
+  const ubahan: Record<string, OwnChange<Fact>> = { ...told?.ubahan };
   for (const [key, value] of Object.entries(sent)) {
     const before = told?.isi[key] ?? null;
     if (!told || before === value) continue;
-    ubahan[key] = { sebelum: [...(ubahan[key]?.sebelum ?? []), before], pada: now };
+    ubahan[key] = withBefore(ubahan[key], [before], now);
   }
   return { isi: sent, ubahan };
 }
@@ -62,11 +60,10 @@ export function afterLostAnswer(told: ToldBill, here: BillFacts, there: BillFact
 
 /** What has left here, and may have arrived. */
 export function withUnanswered(told: ToldBill, sent: BillFacts, now: string): ToldBill {
-  const ubahan: Record<string, OwnChanges[string]> = { ...told.ubahan };
+  const ubahan: Record<string, OwnChange<Fact>> = { ...told.ubahan };
   for (const [key, value] of Object.entries(sent)) {
-    const { sebelum = [] } = ubahan[key] ?? {};
-    if (value === (told.isi[key] ?? null) || sebelum.includes(value)) continue;
-    ubahan[key] = { sebelum: [...sebelum, value], pada: now };
+    if (value === (told.isi[key] ?? null) || ubahan[key]?.sebelum.includes(value)) continue;
+    ubahan[key] = withBefore(ubahan[key], [value], now);
   }
   return { ...told, ubahan };
 }

@@ -1,22 +1,23 @@
-import { query, runBatch } from '@/db/background';
+import { query } from '@/db/background';
+import type { BatchStatement } from '@/db/database';
 import { serverNowIso } from '@/lib/server-clock';
 import type { PulledTables } from '@/sync/ground/statement';
 import { copiesOf, factsOf, isUnpaid } from './bill-copy';
 import { readToldBills, rememberBillStatement, withUnanswered } from './told-bills';
 
 /**
- * The server may have taken these bills, though its answer is lost. If they are changed back here before it comes, its
- * copy isn't somebody else's wish.
+ * Before they leave: the server may take these bills, though its answer never comes. If they are changed back here until
+ * then, its copy isn't somebody else's wish.
  */
-export async function rememberUnansweredBills(sent: PulledTables): Promise<void> {
+export async function leavingBillStatements(sent: PulledTables): Promise<BatchStatement[]> {
   const bills = [...copiesOf(sent)].filter(([, { order }]) => isUnpaid(order));
-  if (bills.length === 0) return;
-  const ids = bills.map(([id]) => id);
-  const told = await readToldBills(ids, query);
-  await runBatch(
-    bills.flatMap(([id, bill]) => {
-      const known = told.get(id);
-      return known ? [rememberBillStatement(id, withUnanswered(known, factsOf(bill), serverNowIso()))] : [];
-    }),
+  if (bills.length === 0) return [];
+  const told = await readToldBills(
+    bills.map(([id]) => id),
+    query,
   );
+  return bills.flatMap(([id, bill]) => {
+    const known = told.get(id);
+    return known ? [rememberBillStatement(id, withUnanswered(known, factsOf(bill), serverNowIso()))] : [];
+  });
 }

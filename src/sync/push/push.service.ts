@@ -7,7 +7,7 @@ import { masihDiJalan } from '@/lib/web/ambil-berbatas';
 import { askServer, serverRefusalText } from '@/services/central/ask-server';
 import { getTokenPerangkat } from '@/services/central/server-connection';
 import { isRegistered } from '@/sync/ground/registration';
-import { rememberUnansweredBills } from '@/sync/bills/unanswered-bills';
+import { leavingBillStatements } from '@/sync/bills/unanswered-bills';
 import { leavingRowStatements } from '@/sync/rows/told-rows';
 import { logDirection } from '@/sync/ground/sync-log';
 import { pushIdempotencyKey } from './batch-key';
@@ -116,8 +116,10 @@ async function send(outletId: string, records: readonly PushRecord[], epoch: str
   const key = await pushIdempotencyKey(outletId, records);
   await assertSameData(epoch);
   const sentAt = await firstSentAt(key, records);
-  await runBatch(records.flatMap(({ table, data }) => leavingRowStatements(table, data)));
-  await rememberUnansweredBills(tablesOf(records));
+  await runBatch([
+    ...records.flatMap(({ table, data }) => leavingRowStatements(table, data)),
+    ...(await leavingBillStatements(tablesOf(records))),
+  ]);
   const answer = await askServer({
     method: 'POST',
     path: '/api/v1/mobile/sync/push',

@@ -1,9 +1,10 @@
 import { textOf } from '@/lib/parse-object';
+import { holdsHere } from '@/sync/ground/own-changes';
 import type { PulledRow } from '@/sync/ground/statement';
 import { columnsOf, isSamePart, partsOf, type Part } from '@/sync/ground/row-parts';
 import { withContent, type ToldRow } from './told-rows';
 
-/** A run may send what was changed so long before. */
+/** A run sends such a row only as the last pull has left it: it is no older than one request may take. */
 const RUN_MS = 20_000;
 
 /**
@@ -15,8 +16,17 @@ export function partsThatHold(told: ToldRow, mine: PulledRow, theirs: PulledRow)
   return partsOf(told.table).filter((part) => {
     if (isSamePart(part, mine, theirs)) return false;
     if (part[0] === 'status' && (mine.dp_nasib || theirs.dp_nasib)) return isDecisionHere(mine, theirs);
-    if (isSamePart(part, mine, told.isi)) return isUnaware(part, told, theirs);
-    return isLater || [told.isi, ...told.terkirim].some((one) => isSamePart(part, theirs, one));
+    return holdsHere({
+      mine,
+      theirs,
+      told: told.isi,
+      unanswered: told.terkirim,
+      own: told.ubahan[part[0]],
+      theirsAt: textOf(theirs.updated_at),
+      isOlder: isLater,
+      runMs: RUN_MS,
+      isSame: (one, other) => isSamePart(part, one, other),
+    });
   });
 }
 
@@ -37,14 +47,6 @@ export function toldAnew(told: ToldRow, mine: PulledRow, theirs: PulledRow, held
 function isDecisionHere(mine: PulledRow, theirs: PulledRow): boolean {
   if (mine.dp_nasib !== theirs.dp_nasib) return mine.dp_nasib === 'dikembalikan' || !theirs.dp_nasib;
   return mine.is_dirty === 1 || textOf(mine.dp_selesai_pada) < textOf(theirs.dp_selesai_pada);
-}
-
-/** The copy is as it was before a change that the server has taken from here: it was sent without knowing of that. */
-function isUnaware(part: Part, { ubahan }: ToldRow, theirs: PulledRow): boolean {
-  const own = ubahan[part[0]];
-  if (!own?.sebelum.some((before) => isSamePart(part, before, theirs))) return false;
-  const changedAt = textOf(theirs.updated_at);
-  return !changedAt || Date.parse(changedAt) - Date.parse(own.pada) < RUN_MS;
 }
 
 /** Such that the server takes it for newer than its own copy. */

@@ -3,6 +3,7 @@ import type { Tables } from '@/db/rows';
 import { insertQuietly } from '@/db/statements';
 import { parseObject } from '@/lib/parse-object';
 import { serverNowIso } from '@/lib/server-clock';
+import { withBefore, type OwnChanges } from '@/sync/ground/own-changes';
 import type { PulledRow } from '@/sync/ground/statement';
 import {
   columnsOf,
@@ -14,15 +15,12 @@ import {
   type SharedTable,
 } from '@/sync/ground/row-parts';
 
-/** What was changed here, as it had been before, and when the server took the change. */
-type OwnChanges = Readonly<Record<string, { sebelum: readonly PulledRow[]; pada: string }>>;
-
 /** What the server was last known to say of a row. */
 export interface ToldRow {
   table: SharedTable;
   id: string;
   isi: PulledRow;
-  ubahan: OwnChanges;
+  ubahan: OwnChanges<PulledRow>;
   /** How it has left here since the server last answered: nobody knows whether that has arrived. */
   terkirim: readonly PulledRow[];
 }
@@ -38,7 +36,7 @@ export async function readToldRows(read: Query): Promise<ToldRow[]> {
           table,
           id,
           isi: parseObject(isi) ?? {},
-          ubahan: onTheWay(parseObject(ubahan) as OwnChanges),
+          ubahan: onTheWay(parseObject(ubahan) as OwnChanges<PulledRow>),
           terkirim: JSON.parse(terkirim) as PulledRow[],
         }
       : [],
@@ -58,23 +56,18 @@ export async function readJoinedVersions(read: Query): Promise<string> {
   return JSON.stringify(rows.map(({ versi }) => versi));
 }
 
-function onTheWay(changes: OwnChanges): OwnChanges {
+function onTheWay(changes: OwnChanges<PulledRow>): OwnChanges<PulledRow> {
   const since = Date.parse(serverNowIso()) - ON_THE_WAY_MS;
   return Object.fromEntries(Object.entries(changes).filter(([, { pada }]) => Date.parse(pada) > since));
 }
 
-/** The server has these parts as they are here. What is only said once more doesn't begin anew. */
+/** The server has these parts as they are here. */
 export function withTaken(told: ToldRow, parts: readonly Part[], row: PulledRow): ToldRow {
-  const now = serverNowIso();
   const ubahan = { ...told.ubahan };
   for (const part of parts.filter((one) => !isSamePart(one, row, told.isi))) {
-    const { sebelum = [], pada = now } = ubahan[part[0]] ?? {};
     const before = [told.isi, ...told.terkirim].filter((one) => !isSamePart(part, one, row));
-    const isRepeated = sebelum.some((one) => isSamePart(part, one, told.isi));
-    ubahan[part[0]] = {
-      sebelum: [...sebelum, ...before.map((one) => columnsOf(part, one))],
-      pada: isRepeated ? pada : now,
-    };
+    const columns = before.map((one) => columnsOf(part, one));
+    ubahan[part[0]] = withBefore(ubahan[part[0]], columns, serverNowIso());
   }
   return { ...told, ubahan };
 }

@@ -1,0 +1,56 @@
+/**
+ * Copies from the central server travel late: one may come from a tablet that hadn't heard of what was changed here. So
+ * each tablet notes what the server last said of a bill, a person or a booking, and what had stood there before its own
+ * changes. All these times go by the server's clock: a tablet's own may be wrong by a day.
+ */
+
+/** One fact that was changed here: all that had stood there before, and when the server took the change. */
+export interface OwnChange<Value> {
+  sebelum: readonly Value[];
+  pada: string;
+}
+
+export type OwnChanges<Value> = Readonly<Record<string, OwnChange<Value>>>;
+
+/** Whoever is told the same so often has heard it by now: two tablets would answer each other without end. */
+export const MOST_REPEATS = 3;
+
+/** One fact, as it stands here and in the server's copy. */
+export interface TwoVersions<Value> {
+  mine: Value;
+  theirs: Value;
+  /** What the server was last known to say. */
+  told: Value;
+  /** What has left here since, and may have arrived. */
+  unanswered?: readonly Value[];
+  own: OwnChange<Value> | undefined;
+  /** When the server's copy was changed, and whether that was before this tablet's. */
+  theirsAt: string;
+  isOlder: boolean;
+  /** So long before it arrives, another tablet may have read what it sends. */
+  runMs: number;
+  isSame: (one: Value, other: Value) => boolean;
+}
+
+/** Whether this tablet's version holds: only this one has changed it, or has changed it later. */
+export function holdsHere<Value>(versions: TwoVersions<Value>): boolean {
+  const { mine, theirs, told, unanswered = [], isOlder, isSame } = versions;
+  if (isUnaware(versions) || unanswered.some((one) => isSame(one, theirs))) return true;
+  return !isSame(mine, told) && (isOlder || isSame(theirs, told));
+}
+
+/** The copy is as it was before a change that the server has taken from here: it was sent without knowing of that. */
+function isUnaware<Value>({ theirs, own, theirsAt, runMs, isSame }: TwoVersions<Value>): boolean {
+  const answers = own?.sebelum.filter((one) => isSame(one, theirs)).length ?? 0;
+  if (!own || answers === 0 || answers >= MOST_REPEATS) return false;
+  return !theirsAt || Date.parse(theirsAt) - Date.parse(own.pada) < runMs;
+}
+
+/** The server has taken what stands here: other tablets may still send what it had before. */
+export function withBefore<Value>(
+  own: OwnChange<Value> | undefined,
+  before: readonly Value[],
+  takenAt: string,
+): OwnChange<Value> {
+  return { sebelum: [...(own?.sebelum ?? []), ...before], pada: takenAt };
+}

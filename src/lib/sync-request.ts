@@ -1,5 +1,8 @@
 import { createListeners } from './listeners';
 
+/** How far a run has to come for whoever waits. */
+export type RunStep = 'fetched' | 'done';
+
 /**
  * By these the rest of the app asks for a sync run. The sync engine, which lies above, registers itself at
  * start-up; without it nothing happens.
@@ -9,8 +12,11 @@ export interface SyncEngine {
   picuSinkronSegera: () => void;
   /** Fetches what is new, unless that has just been done. Nobody waits for it. */
   segarkanDariPusat: () => void;
-  /** Whether a run that started after this call has succeeded within the time. Never rejects. */
-  sinkronSegeraDanTunggu: (limitMs?: number) => Promise<boolean>;
+  /**
+   * Whether a run that started after this call has succeeded within the time, or only its fetching, where what is still
+   * to be sent doesn't matter. Never rejects.
+   */
+  sinkronSegeraDanTunggu: (limitMs?: number, step?: RunStep) => Promise<boolean>;
   sinkronSedangBerjalan: () => boolean;
   /** No more runs by themselves: the tablet is being emptied. */
   stopAutoSync: () => void;
@@ -21,8 +27,8 @@ const finished = createListeners('[sync] yang menyusul sinkronisasi gagal');
 
 export const picuSinkronSegera = () => engine?.picuSinkronSegera();
 export const segarkanDariPusat = () => engine?.segarkanDariPusat();
-export const sinkronSegeraDanTunggu = async (limitMs?: number) =>
-  (await engine?.sinkronSegeraDanTunggu(limitMs)) ?? false;
+export const sinkronSegeraDanTunggu = async (limitMs?: number, step?: RunStep) =>
+  (await engine?.sinkronSegeraDanTunggu(limitMs, step)) ?? false;
 export const sinkronSedangBerjalan = () => engine?.sinkronSedangBerjalan() ?? false;
 export const stopAutoSync = () => engine?.stopAutoSync();
 

@@ -1,6 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { getFirst, query, runBatch } from '@/db/database';
 import { settingUpsertStatement } from '@/db/settings';
+import { updateRow } from '@/db/statements';
+import { askBeforePayment } from '@/services/bills/ask-before-payment';
+import { changedSinceOpened } from '@/services/bills/bill-news';
 import { satukanTagihan } from '@/services/bills/bill-orders';
 import { checkBillWithServer } from '@/services/bills/central-check';
 import { tolakBarang } from '@/services/bills/reject-item';
@@ -45,7 +48,7 @@ const cart = useCartStore.getState;
 const check = (limitMs?: number) => checkBillWithServer(orderId, cart(), limitMs);
 
 test('what a guest adds is told until the bill was loaded anew, also once a sync has brought it', async () => {
-  expect(await check()).toEqual({ jenis: 'cocok' });
+  expect(await check()).toMatchObject({ jenis: 'cocok' });
   guestAdds('teh', 1);
   const news = { jenis: 'berubah', baru: [{ id: 'teh', jumlah: 1, subtotal: 10_000 }], batal: [] };
   expect(await check()).toMatchObject(news);
@@ -61,7 +64,7 @@ test('what a guest adds is told until the bill was loaded anew, also once a sync
     [1, null],
     [1, 'Tanpa gula'],
   ]);
-  expect(await check()).toEqual({ jenis: 'cocok' });
+  expect(await check()).toMatchObject({ jenis: 'cocok' });
 });
 
 test('portions that were refused here a moment ago are no new order of the guest', async () => {
@@ -69,7 +72,7 @@ test('portions that were refused here a moment ago are no new order of the guest
   await tolakBarang(line!.line_id, 'Menu habis', { userId: useAuthStore.getState().currentUser!.id }, 1);
   cart().hydrateFromOrder(await resumeOrderToCart(orderId));
   expect(server.business.sync.records.rows('order_items')).toMatchObject([{ quantity: 2 }]);
-  expect(await check()).toEqual({ jenis: 'cocok' });
+  expect(await check()).toMatchObject({ jenis: 'cocok' });
   guestAdds('teh', 1);
   expect(await check()).toMatchObject({ jenis: 'berubah', baru: [{ id: 'teh' }] });
   await syncNow(true);
@@ -97,6 +100,34 @@ test('a bill that another tablet has taken meanwhile can be paid here once it wa
   expect(await getFirst('SELECT owner_device_id FROM orders')).toEqual({ owner_device_id: 'perangkat-1' });
 });
 
+test('a bill is taken over though nothing of this tablet’s own can be sent', async () => {
+  server.business.sync.records.change('orders', orderId, { owner_device_id: 'perangkat-2' });
+  await syncNow(true);
+  void server.disturb('/api/v1/mobile/sync/push', { status: 403 });
+  await runBatch([updateRow('orders', orderId, { notes: 'Tanpa es' })]);
+  const { refusal } = await askBeforePayment(orderId, check);
+  expect(refusal).toBeUndefined();
+});
+
+test('a discount that was given elsewhere a moment ago is here before the guest pays', async () => {
+  const { records } = server.business.sync;
+  const given = { order_id: orderId, type: 'manual', value_type: 'nominal', value: 1000, amount: 1000 };
+  const { total } = records.find('orders', orderId)!.data;
+  records.store('order_discounts', { id: 'potongan', ...given });
+  const updated_at = new Date(Date.now() + 1000).toISOString();
+  records.change('orders', orderId, { discount_amount: 1000, total: Number(total) - 1000, updated_at });
+  await askBeforePayment(orderId, check);
+  expect(await changedSinceOpened(cart(), new Set())).toMatchObject({ orderDiscount: { amount: 1000 } });
+
+  // An amount that the server only reckons otherwise holds up one payment at most.
+  records.change('orders', orderId, { total: 5 });
+  await askBeforePayment(orderId, check);
+  const pulls = () => server.calls.filter(({ path }) => path === '/api/v1/mobile/sync/pull').length;
+  const before = pulls();
+  await askBeforePayment(orderId, check);
+  expect(pulls()).toBe(before);
+});
+
 test('a bill of which another tablet makes one order at the same moment opens here all the same', async () => {
   const { business } = server;
   const { records } = business.sync;
@@ -110,6 +141,8 @@ test('a bill of which another tablet makes one order at the same moment opens he
 
 test('a bill that another tablet has only looked at is saved here, and the kitchen refuses its dishes', async () => {
   const lookElsewhere = async () => {
+    // The bill was taken over as soon as it had come: that run still sends.
+    await vi.waitUntil(() => !sinkronSedangBerjalan());
     await syncNow(true);
     server.business.sync.records.change('orders', orderId, { owner_device_id: 'perangkat-2' });
     await syncNow(true);

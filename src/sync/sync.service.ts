@@ -1,7 +1,7 @@
 import { query, runBatch, tellTogether } from '@/db/background';
 import { readSettings, settingUpsertStatement } from '@/db/settings';
 import { messageOf } from '@/lib/message-of';
-import { notifySyncFinished, registerSyncEngine } from '@/lib/sync-request';
+import { notifySyncFinished, registerSyncEngine, type RunStep } from '@/lib/sync-request';
 import { nowIso } from '@/lib/time';
 import { alamatServerDiizinkan, asalServer, PESAN_ALAMAT_SERVER } from '@/lib/web/alamat-server';
 import { masihDiJalan } from '@/lib/web/ambil-berbatas';
@@ -60,6 +60,7 @@ const STAGE_WORTH_NOTING_MS = 500;
 interface Waiter {
   /** Only a run that begins later counts. */
   setelah: number;
+  step: RunStep;
   jawab: (succeeded: boolean) => void;
 }
 
@@ -125,10 +126,11 @@ export function segarkanDariPusat(): void {
   if (!syncRunning) void syncNow();
 }
 
-export function sinkronSegeraDanTunggu(limitMs = DEFAULT_WAIT_MS): Promise<boolean> {
+export function sinkronSegeraDanTunggu(limitMs = DEFAULT_WAIT_MS, step: RunStep = 'done'): Promise<boolean> {
   return new Promise((resolve) => {
     const waiter: Waiter = {
       setelah: syncRunCounter,
+      step,
       jawab: (succeeded) => {
         clearTimeout(timer);
         resolve(succeeded);
@@ -195,6 +197,9 @@ async function runSteps(run: Run, outletId: string, onProgress: SyncProgress): P
   const pullStart = new Date();
   const pull = await tellTogether(() => pullFromServer(outletId, onProgress));
   const joined = pull.success ? await readJoinedVersions(query) : '[]';
+  if (pull.success) {
+    answerWaiters(true, ({ step, setelah }) => step === 'fetched' && setelah < run.number);
+  }
   await ignoringFailure(useAppStore.getState().muatUlangSetelan());
   void followPull(outletId, pullStart);
   void periksaBayarTamu();
@@ -253,13 +258,17 @@ function endRun({ number, hasStarted, hasSucceeded }: Run): void {
   stageToNote = undefined;
   if (hasStarted) void note({ sync_selesai_pada: nowIso() });
   syncRunning = false;
-  const waiting = syncWaiters;
-  syncWaiters = waiting.filter(({ setelah }) => setelah >= number);
-  for (const { setelah, jawab } of waiting) if (setelah < number) jawab(hasSucceeded);
+  answerWaiters(hasSucceeded, ({ setelah }) => setelah < number);
   if (hasStarted) notifySyncFinished();
   if (!rerunRequest.signal.aborted) return;
   rerunRequest = new AbortController();
   void syncNow(true);
+}
+
+function answerWaiters(succeeded: boolean, isMeant: (waiter: Waiter) => boolean): void {
+  const answered = syncWaiters.filter(isMeant);
+  syncWaiters = syncWaiters.filter((waiter) => !isMeant(waiter));
+  for (const { jawab } of answered) jawab(succeeded);
 }
 
 /** For the connection screen: where a run stood that never ended. What passes in a moment isn't worth a write. */

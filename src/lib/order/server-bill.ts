@@ -38,7 +38,10 @@ export type BillNews =
       batal: ServerBillLine[];
     };
 
-export type BillCheckResult = BillNews | { jenis: 'cocok' } | { jenis: 'lewati'; sebab: BillCheckSkip };
+export type BillCheckResult =
+  | BillNews
+  | { jenis: 'cocok'; isi: ServerBill }
+  | { jenis: 'lewati'; sebab: BillCheckSkip };
 
 /** What the tablet knows of a bill's lines. */
 export interface KnownLines {
@@ -94,7 +97,9 @@ export function compareServerBill(
     const expected = subtractQty(stored, -(known.takenOff.get(line.id) ?? 0));
     return line.jumlah > expected ? [moreOf(line, expected)] : [];
   });
-  return baru.length + batal.length > 0 ? { jenis: 'berubah', isi: bill, baru, batal } : { jenis: 'cocok' };
+  return baru.length + batal.length > 0
+    ? { jenis: 'berubah', isi: bill, baru, batal }
+    : { jenis: 'cocok', isi: bill };
 }
 
 /** The same text for the same news, so that what the cashier has answered isn't asked again. */

@@ -48,7 +48,8 @@ async function takeOverBill(orderId: string): Promise<OwnershipCheck> {
     if (answer.status === 404) return refused('Nota tidak ditemukan di outlet ini.', true);
     return refused(answer.message || 'Nota tidak bisa diambil alih.', answer.status === 400);
   }
-  if (!(await sinkronSegeraDanTunggu(TAKE_OVER_WAIT_MS))) {
+  // What this tablet can't send meanwhile is no part of the bill.
+  if (!(await sinkronSegeraDanTunggu(TAKE_OVER_WAIT_MS, 'fetched'))) {
     return refused(
       'Nota sudah diambil alih tetapi versi terbarunya belum tertarik. Coba lagi sebentar lagi.',
       true,

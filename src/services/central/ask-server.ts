@@ -83,6 +83,10 @@ export class GalatBelumTersambung extends Error {
 const REFUSAL_MS = 15_000;
 const LONGEST_REFUSAL = 300;
 
+let answers = 0;
+/** So many answers have begun since the app started, whatever they said: whoever answers isn't silent. */
+export const countAnswers = () => answers;
+
 /** The one way to ask the central server. Fails only when the tablet's own database does. */
 export async function askServer(question: ServerQuestion): Promise<ServerAnswer> {
   const answer = await ask(question);
@@ -122,6 +126,7 @@ async function ask(question: ServerQuestion): Promise<ServerAnswer<Uint8Array<Ar
     };
     const response = await ambilBerbatas(`${ALAMAT_SERVER_BAWAAN}${path}`, request, limitMs, { jalur: lane });
     status = response.status;
+    answers += 1;
     if (!response.ok) return refusal(status, await refusalBody(response, label));
     question.onBegun?.();
     const { total, piece } = question.bodyMs ?? { total: limitMs, piece: limitMs };

@@ -2,6 +2,8 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { run } from '@/db/database';
 import { openTestDatabase } from '#test/database';
 import { standInForSync } from '#test/sync-engine';
+import { connectToServer } from '#test/central-server/connected';
+import { askServer } from './ask-server';
 import { hearNewsFirst, isServerSilent, noteSilence } from './hear-news';
 
 const sync = vi.fn<(limitMs?: number) => Promise<boolean>>();
@@ -27,22 +29,31 @@ test('the news comes first; after silence nobody waits until a sync has got thro
   sync.mockResolvedValue(true);
   await hearNewsFirst();
   await hearNewsFirst();
-  expect(sync.mock.calls).toEqual([[3000], [3000]]);
+  expect(sync.mock.calls.map(([limitMs]) => limitMs)).toEqual([3000, 3000]);
 
+  // What it sends may be refused for days: questions are answered all the same.
   sync.mockResolvedValue(false);
   await hearNewsFirst();
   await hearNewsFirst();
   expect(sync).toHaveBeenCalledTimes(3);
-  expect(await isServerSilent()).toBe(true);
+  expect(isServerSilent()).toBe(false);
 
   await store('last_sync_at', '2026-03-01T01:02:00.000Z');
-  expect(await isServerSilent()).toBe(false);
   sync.mockResolvedValue(true);
   await hearNewsFirst();
   expect(sync).toHaveBeenCalledTimes(4);
+});
 
-  // Also where it was a payment that waited.
-  await noteSilence();
+test('after a question without an answer nobody waits for the server until it has said anything', async () => {
+  const server = await connectToServer();
+  sync.mockResolvedValue(true);
+  noteSilence();
   await hearNewsFirst();
-  expect(sync).toHaveBeenCalledTimes(4);
+  expect([isServerSilent(), sync.mock.calls]).toEqual([true, []]);
+  void server.disturb('/api/v1/mobile/apa-saja', { status: 500 });
+  await askServer({ path: '/api/v1/mobile/apa-saja', limitMs: 5000 });
+  expect(isServerSilent()).toBe(false);
+  await hearNewsFirst();
+  expect(sync).toHaveBeenCalledTimes(1);
+  await server.close();
 });

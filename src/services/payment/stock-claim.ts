@@ -24,7 +24,7 @@ export async function claimStockOnServer(
   orderId: string,
   sold: readonly SoldItem[],
 ): Promise<StockDecision | null> {
-  if (!isOnline() || (await isServerSilent())) return null;
+  if (!isOnline() || isServerSilent()) return null;
   const items = sold.map(({ menu_item_id, variant_id, quantity }) => ({
     menu_item_id,
     variant_id,
@@ -40,7 +40,7 @@ export async function claimStockOnServer(
     signal,
   }).catch(() => null);
   const isLate = answer?.kind === 'unreachable' && answer.error instanceof GalatBatasWaktu;
-  if (isLate || signal.aborted) await noteSilence();
+  if (isLate || signal.aborted) noteSilence();
   if (answer?.kind === 'refused' && answer.status === REFUSED) {
     return { keputusan: 'tolak', pesan: answer.message || 'Stok tidak cukup di server.' };
   }

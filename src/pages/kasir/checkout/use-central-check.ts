@@ -6,10 +6,10 @@ import type { useWithApproval } from '@/components/use-with-approval';
 import { messageOf } from '@/lib/message-of';
 import { billCheckSignature, type BillCheckResult, type BillNews } from '@/lib/order/server-bill';
 import { picuSinkronSegera } from '@/lib/sync-request';
+import { askBeforePayment } from '@/services/bills/ask-before-payment';
 import { changedSinceOpened } from '@/services/bills/bill-news';
-import { checkBillWithServer, closedBillNews, logBillPaidRegardless } from '@/services/bills/central-check';
+import { checkBillWithServer, logBillPaidRegardless } from '@/services/bills/central-check';
 import { reloadBillFromCentral } from '@/services/bills/reload-bill';
-import { holdOrder } from '@/services/bills/take-over';
 import { hearNewsFirst, isServerSilent, noteSilence } from '@/services/central/hear-news';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { useAppStore } from '@/stores/app.store';
@@ -74,17 +74,7 @@ export function useCentralCheck(
     return answer;
   };
 
-  /**
-   * A tablet that doesn't hold the bill can't store its payment: it takes it over as soon as the checkout opens,
-   * or says why it can't, while the guest still has the money.
-   */
-  const holdAndAsk = async (orderId: string) => {
-    const refusal = await holdOrder(orderId).catch(messageOf);
-    const result = await ask();
-    return { refusal, result, closed: await closedBillNews(orderId).catch(() => null) };
-  };
-
-  /** The cashier goes on meanwhile. */
+  /** As soon as the checkout opens, while the guest still has the money. The cashier goes on meanwhile. */
   const askAside = (orderId: string): (() => void) => {
     let isOver = false;
     const timer = setTimeout(() => setAskingAside(true), SHORT_MS);
@@ -93,7 +83,7 @@ export function useCentralCheck(
       clearTimeout(timer);
       setAskingAside(false);
     };
-    void holdAndAsk(orderId).then(({ refusal, result, closed }) => {
+    void askBeforePayment(orderId, ask).then(({ refusal, result, closed }) => {
       if (isOver) return;
       end();
       if (closed) setShown({ news: closed, pay: null, isClosedHere: true });
@@ -120,7 +110,7 @@ export function useCentralCheck(
     if (!savedBill && !isForOnce) return pay();
     setAsking(true);
     const [answer] = await Promise.all([
-      savedBill && holdAndAsk(savedBill.orderId),
+      savedBill && askBeforePayment(savedBill.orderId, ask),
       isForOnce && hearNewsFirst(),
     ]);
     setAsking(false);
@@ -221,9 +211,9 @@ export function useCentralCheck(
 async function checkInTime(
   ...[orderId, cart]: Parameters<typeof checkBillWithServer>
 ): Promise<BillCheckResult> {
-  if (await isServerSilent()) return { jenis: 'lewati', sebab: 'lambat' };
+  if (isServerSilent()) return { jenis: 'lewati', sebab: 'lambat' };
   const result = await checkBillWithServer(orderId, cart);
-  if (result.jenis === 'lewati' && result.sebab === 'lambat') await noteSilence();
+  if (result.jenis === 'lewati' && result.sebab === 'lambat') noteSilence();
   return result;
 }
 

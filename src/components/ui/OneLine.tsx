@@ -8,16 +8,26 @@ const PARENTS = 3;
  * twice as large, its own get smaller.
  */
 export function OneLine({ className = '', children }: { className?: string; children: ReactNode }) {
-  const line = useRef<HTMLSpanElement>(null);
+  const element = useRef<HTMLSpanElement>(null);
   useLayoutEffect(() => {
-    // It tells of changes once the screen is laid out anyway, which costs a tap at the counter nothing.
-    const observer = new ResizeObserver(() => line.current && fit(line.current));
-    observer.observe(line.current!);
-    for (const parent of parentsOf(line.current!, isBox)) observer.observe(parent);
-    return () => observer.disconnect();
+    const line = element.current!;
+    let frame = 0;
+    // It tells of changes once the screen is laid out anyway, and of a line out of sight only when that is drawn.
+    const observer = new ResizeObserver(() => {
+      fit(line);
+      if (frame) return;
+      const parents = parentsOf(line, isBox);
+      // In this frame it tells no more of what lies around those that it has told of.
+      frame = requestAnimationFrame(() => parents.forEach((parent) => observer.observe(parent)));
+    });
+    observer.observe(line);
+    return () => {
+      cancelAnimationFrame(frame);
+      observer.disconnect();
+    };
   }, []);
   return (
-    <span ref={line} className={`inline-block shrink-0 whitespace-nowrap ${className}`}>
+    <span ref={element} className={`inline-block shrink-0 whitespace-nowrap ${className}`}>
       {children}
     </span>
   );
@@ -48,5 +58,5 @@ function parentsOf(line: HTMLElement, counts: (part: HTMLElement) => boolean): H
 
 const hasWidth = (part: HTMLElement) => part.clientWidth > 0;
 
-/** Asking for its width would have the whole screen laid out at once, in the middle of a tap. */
+/** Also one that has no width yet. */
 const isBox = (part: HTMLElement) => !['inline', 'contents'].includes(getComputedStyle(part).display);

@@ -153,14 +153,14 @@ function giftCandidates(promotion: Promotion, lines: readonly PromoLine[], isRun
     const units = unitsGiven(promotion, line);
     return units > 0 ? [[line, units, line.ordered?.promotion ?? null]] : [];
   });
-  const isMade = ([line]: Candidate) => (line.added_by_promo && line.diproses ? 0 : 1);
+  const rank = ([{ added_by_promo, diproses }]: Candidate) => (added_by_promo ? (diproses ? 0 : 2) : 1);
   const others = lines.filter((line) => line.menu_item_id === get_item_id);
   const all = (among: PromoLine[]) => among.map((line): Candidate => [line, line.quantity, null]);
   const ordered = others.filter(
     (line) => !line.added_by_promo && (!line.ordered || wasRunningAt(promotion, line.ordered.at)),
   );
   return [
-    ...given.toSorted((a, b) => isMade(a) - isMade(b)),
+    ...given.toSorted((a, b) => rank(a) - rank(b)),
     ...(isRunning ? all(ordered) : []),
     ...all(others.filter((line) => line.added_by_promo === id && !line.ordered)),
   ];

@@ -33,6 +33,8 @@ test('what the kitchen has made is kept aside, and comes back before new gifts',
   expect([quantities(less.items), quantities(less.hadiahDitarik)]).toEqual([[2], [1]]);
   const none = settle(less);
   expect([quantities(none.items), quantities(none.hadiahDitarik)]).toEqual([[], [1, 2]]);
+  // What the guest ordered instead has taken two of the three.
+  expect(quantities(settle(none, grant(3, 2)).items)).toEqual([1]);
   const all = settle(none, grant(4));
   expect([quantities(all.items), quantities(all.hadiahDitarik)]).toEqual([[3, 1], []]);
   expect(all.items.map(({ line_id, dipulihkan }) => [line_id === 'tersimpan', dipulihkan])).toEqual([

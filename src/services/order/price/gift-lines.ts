@@ -58,7 +58,8 @@ class GiftWork {
     const free = grant.total_free_units;
     const processed = this.unitsOf(grant, true);
     if (processed > free) this.takeProcessed(grant, processed - free);
-    const restored = free > processed ? this.giveBack(grant, free - processed) : 0;
+    const shortfall = free - processed - grant.dari_beli;
+    const restored = shortfall > 0 ? this.giveBack(grant, shortfall) : 0;
     const covered = Math.min(processed + restored, free);
     const needed = Math.max(0, free - covered - grant.dari_beli);
     const present = this.unitsOf(grant, false);

@@ -143,6 +143,23 @@ test('new vouchers stay in sight when somebody taps twice, however slowly', asyn
   await sheet.waitFor({ state: 'detached' });
 });
 
+test('what takes from the whole bill offers no dishes to choose, and keeps those that were chosen', async () => {
+  const { page } = await openBusiness();
+  await goTo(page, '/admin/promo');
+  await page.getByRole('button', { name: 'Tambah Promo' }).click();
+  const type = page.getByLabel('Tipe', { exact: true });
+  const filters = page.getByLabel(/^Filter/);
+  await type.selectOption('Diskon Item');
+  await filters.first().selectOption('Makanan');
+  const offered: Record<string, number> = {};
+  for (const name of ['Diskon Order', 'Voucher (kode)', 'Beli X Dapat Y']) {
+    await type.selectOption(name);
+    offered[name] = await filters.count();
+  }
+  expect(offered).toEqual({ 'Diskon Order': 0, 'Voucher (kode)': 0, 'Beli X Dapat Y': 2 });
+  expect(await filters.first().locator('option:checked').innerText()).toBe('Makanan');
+});
+
 test('a bundle shows how much of a dish is stored, also of one that was taken off before', async () => {
   const { page } = await openBusiness(WITH_DATABASE);
   await goTo(page, '/admin/menu');

@@ -130,6 +130,8 @@ const DAYS = ['Min', 'Sen', 'Sel', 'Rab', 'Kam', 'Jum', 'Sab'];
 function WhenFields({ form, change }: PartProps) {
   const { data: items = [] } = useQuery(promoItemsQuery);
   const { data: categories = [] } = useQuery(allCategoriesQuery);
+  // The others take from the bill as a whole.
+  const isForDishes = form.type !== 'discount_order' && form.type !== 'voucher';
   const days = form.days.split(',').flatMap((day) => day.trim() || []);
   const toggleDay = (day: string) => {
     const next = days.includes(day) ? days.filter((one) => one !== day) : [...days, day];
@@ -138,18 +140,22 @@ function WhenFields({ form, change }: PartProps) {
   return (
     <>
       <div className="grid gap-4 tegak:grid-cols-2">
-        <SelectField
-          label="Filter kategori (opsional)"
-          value={form.categoryId}
-          onChange={(categoryId) => change({ categoryId })}
-          options={[{ value: '', label: '— semua' }, ...optionsOf(categories, form.categoryId)]}
-        />
-        <SelectField
-          label="Filter item (opsional)"
-          value={form.itemId}
-          onChange={(itemId) => change({ itemId })}
-          options={[{ value: '', label: '— semua' }, ...optionsOf(items, form.itemId)]}
-        />
+        {isForDishes && (
+          <>
+            <SelectField
+              label="Filter kategori (opsional)"
+              value={form.categoryId}
+              onChange={(categoryId) => change({ categoryId })}
+              options={[{ value: '', label: '— semua' }, ...optionsOf(categories, form.categoryId)]}
+            />
+            <SelectField
+              label="Filter item (opsional)"
+              value={form.itemId}
+              onChange={(itemId) => change({ itemId })}
+              options={[{ value: '', label: '— semua' }, ...optionsOf(items, form.itemId)]}
+            />
+          </>
+        )}
         <DateField label="Aktif dari" value={form.from} onChange={(from) => change({ from })} />
         <DateField label="Sampai" value={form.to} onChange={(to) => change({ to })} />
         {form.type === 'time_promo' && (

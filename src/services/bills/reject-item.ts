@@ -2,13 +2,13 @@ import { readOutlet } from '@/db/current-outlet';
 import { getFirst } from '@/db/database';
 import { madePortionsByLine } from '@/db/order-status';
 import { subtractQty } from '@/lib/money/quantity';
-import type { CartLine } from '@/lib/order/cart-line';
+import { isSavedLine, type CartLine } from '@/lib/order/cart-line';
 import type { Approval } from '@/lib/people/approval';
 import { cancelOrder } from '@/services/order/undo/cancel-void';
 import { cartTotals } from '@/services/order/bill/cart-content';
 import { readOffers } from '@/services/order/price/offers';
-import { resumeOrderToCart } from '@/services/order/bill/resume-order';
-import { priceBill } from '@/services/order/price/price-bill';
+import { resumeOrderToCart, type ResumedOrder } from '@/services/order/bill/resume-order';
+import { priceBill, type PricedBill } from '@/services/order/price/price-bill';
 import { updateOpenOrder } from '@/services/order/bill/update-bill';
 import { holdOrder } from './take-over';
 
@@ -41,8 +41,7 @@ export async function tolakBarang(
   if (!rejected) throw new Error('Menu ini sudah dibatalkan.');
   const left = remainingPart(rejected, made.get(lineId) ?? 0, quantity);
   const items = bill.items.flatMap((line) => (line === rejected ? (left ?? []) : line));
-  // Without what earned them, gifts go too.
-  const rest = priceBill({ ...bill, items, saved: bill }, await readOffers(), new Date());
+  const rest = await withoutUnearned(bill, items, rejected);
 
   const told = `${AWALAN_TOLAK}${alasan}`;
   if (rest.items.length === 0) {
@@ -56,9 +55,20 @@ export async function tolakBarang(
   await updateOpenOrder(orderId, rest.items, cartTotals({ ...bill, ...rest }, outlet), rest.orderDiscount, {
     userId,
     pembatalan: { alasan: told, approvedBy },
-    isRefusal: true,
+    refusedLine: lineId,
     potonganDimuat: bill.potonganDimuat,
   });
+}
+
+/** Without what earned them, gifts go too. A refusal never brings a dish: neither this one again nor another. */
+async function withoutUnearned(
+  bill: ResumedOrder,
+  items: readonly CartLine[],
+  rejected: CartLine,
+): Promise<PricedBill> {
+  const saved = { ...bill, items: rejected.added_by_promo ? items : bill.items, hadiahDitarik: [] };
+  const rest = priceBill({ ...bill, items, saved }, await readOffers(), new Date());
+  return { ...rest, items: rest.items.filter(isSavedLine) };
 }
 
 /** What stays of the line; nothing where it goes as a whole. What is made already stays with its guest. */

@@ -1,3 +1,4 @@
+import { keepPreviousData, useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { BottomSheet } from '@/components/ui/BottomSheet';
 import { Button } from '@/components/ui/Button';
@@ -14,10 +15,14 @@ import { picuSinkronSegera } from '@/lib/sync-request';
 import { newId } from '@/lib/uuid';
 import { approveItemCancellation } from '@/services/accounts/rights/order-approval';
 import { ALASAN_TOLAK, tolakBarang } from '@/services/bills/reject-item';
+import { owedItemQuery, rejectOwedItem, whatDebtLoses } from '@/services/bills/reject-owed-item';
 import { rejectPaidItem } from '@/services/kitchen/menu-change';
+import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { useAuthStore } from '@/stores/auth.store';
 
 const OTHER = 'Lainnya';
+const PAID =
+  'Menu ini sudah dibayar. Uangnya masuk saldo member pembeli, lalu pembeli memilih ganti menu lain atau simpan ke saldo. Butuh internet.';
 
 interface Outcome {
   /** Nothing of the shown quantity is left. */
@@ -25,7 +30,10 @@ interface Outcome {
   lunas: boolean;
 }
 
-/** The kitchen can't make a dish. Unpaid it leaves the bill; paid, its money goes to the buyer's balance. */
+/**
+ * The kitchen can't make a dish. Unpaid it leaves the bill; sold on account, its guest owes less; paid, its money
+ * goes to the buyer's balance.
+ */
 export function RejectItemSheet({
   line,
   orderId,
@@ -51,10 +59,29 @@ export function RejectItemSheet({
   const isCounted = !satuan && Number.isInteger(quantity) && quantity > 1;
   const isAll = count === quantity;
   const reason = choice === OTHER ? typed.trim() : choice;
+  const refused = { order_item_id: id, quantity: count };
+  const owed = useQuery({
+    ...owedItemQuery(orderId, refused),
+    enabled: lunas,
+    placeholderData: keepPreviousData,
+  });
 
   const { save, busy, error, result, forget } = useSave(async () => {
     if (reason.length < 3) throw new Error('Pilih alasan atau tulis alasan lain.');
     if (!userId) return null;
+    if (lunas && (await whatDebtLoses(orderId, refused))) {
+      const { activeShift } = useActiveShiftStore.getState();
+      const refusal = {
+        refundId: requestId,
+        orderId,
+        userId,
+        reason,
+        activeShiftId: activeShift?.id ?? null,
+      };
+      await withApproval((approvedBy) => rejectOwedItem({ ...refusal, line: refused, approvedBy }));
+      onSelesai({ habis: isAll, lunas: false });
+      return null;
+    }
     const request = { userId, orderId, lines: [{ name, quantity: count, satuan }], reason };
     const approvedBy = await withApproval((given) => approveItemCancellation(request, given));
     if (!lunas) {
@@ -112,9 +139,8 @@ export function RejectItemSheet({
     >
       <div className="flex flex-col gap-3">
         <p className="text-pretty text-tinta-2">
-          {lunas
-            ? 'Menu ini sudah dibayar. Uangnya masuk saldo member pembeli, lalu pembeli memilih ganti menu lain atau simpan ke saldo. Butuh internet.'
-            : 'Menu ini tidak dibuat dan tidak masuk tagihan. Pembeli melihat alasannya di HP.'}
+          {!lunas && 'Menu ini tidak dibuat dan tidak masuk tagihan. Pembeli melihat alasannya di HP.'}
+          {lunas && !owed.isPending && (owed.data ?? PAID)}
         </p>
         {isCounted ? (
           <div className="flex items-center justify-between gap-3">

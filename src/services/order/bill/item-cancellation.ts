@@ -42,6 +42,8 @@ export interface LineCancellationPlan {
 export function planLineCancellations(
   rows: readonly StoredLine[],
   cart: readonly CartLine[],
+  /** Called off by the kitchen: its guest reads why, though it was a gift. */
+  refusedLine?: string,
 ): LineCancellationPlan {
   const inCart = new Map(cart.map((line) => [line.line_id, line]));
   const restored = findRestorablePromoGifts(rows, inCart);
@@ -56,13 +58,14 @@ export function planLineCancellations(
     const { id, name, satuan } = row;
     const diproses = (row.status ?? 'pending') !== 'pending';
     const line = inCart.get(id);
-    if (!line && row.added_by_promo) {
+    const isGift = row.added_by_promo !== null && id !== refusedLine;
+    if (!line && isGift) {
       plan.hadiahHilang.push({ id, diproses });
     } else if (!line) {
       plan.dibatalkan.push({ id, name, quantity: row.quantity, satuan, penuh: true });
     } else if (toMilli(line.quantity) < toMilli(row.quantity)) {
       const quantity = subtractQty(row.quantity, line.quantity);
-      if (!row.added_by_promo) plan.dibatalkan.push({ id, name, quantity, satuan, penuh: false });
+      if (!isGift) plan.dibatalkan.push({ id, name, quantity, satuan, penuh: false });
       else if (diproses) plan.hadiahBerkurang.push({ id, quantity });
     }
   }

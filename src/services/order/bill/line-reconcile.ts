@@ -31,6 +31,7 @@ export interface ReconcileRequest {
   /** The order is being paid. */
   final: boolean;
   potonganDimuat: readonly string[];
+  refusedLine?: string;
 }
 
 export interface OrderLineStatements {
@@ -48,7 +49,7 @@ export function buildOrderLineStatements(request: ReconcileRequest): OrderLineSt
   const items = raisedLinesApart(request.items);
   const orderId = bill.order.id;
   assertCartNotStale(bill.lines, items);
-  const plan = planLineCancellations(bill.lines, items);
+  const plan = planLineCancellations(bill.lines, items, request.refusedLine);
   const cancelled = cancellationStatements(bill, plan, request.rights, request.pembatalan);
   const stored = new Map(plan.tersimpan.map((row) => [row.id, row]));
   const context = { orderId, costs: prepareCostSnapshots(request.menu), final, now: nowIso() };

@@ -32,8 +32,8 @@ import { assertNotPriceLocked } from '@/services/order/price/tariff';
 export interface OpenOrderUpdateOptions extends Omit<BillChangeRequest, 'orderId'> {
   /** The discount rows that the cart showed. */
   potonganDimuat: readonly string[];
-  /** The kitchen can't make what is taken off. */
-  isRefusal?: boolean;
+  /** The line of which the kitchen can't make what is taken off. */
+  refusedLine?: string;
   /** Each of these changes the bill only when it is given. */
   customerId?: string | null;
   customerName?: string;
@@ -116,6 +116,7 @@ function changeBill(facts: UpdateFacts, update: BillUpdate): CheckedChange<Order
     pembatalan,
     final: false,
     potonganDimuat,
+    refusedLine: update.refusedLine,
   });
   return {
     statements: [

@@ -18,7 +18,7 @@ const CENT = 0.01;
 export interface GivenDiscounts extends BillContent {
   userId: string;
   /** The kitchen takes dishes off the bill: whoever gave something on them didn't know. */
-  isRefusal?: boolean;
+  refusedLine?: string;
 }
 
 /**
@@ -45,13 +45,13 @@ export function withApprovals(
 /** The discounts by hand that the bill didn't have, or not as large a part of it. */
 export function addedDiscounts(
   bill: StoredBill | null,
-  { items, orderDiscount, isRefusal = false }: Omit<GivenDiscounts, 'userId'>,
+  { items, orderDiscount, refusedLine }: Omit<GivenDiscounts, 'userId'>,
 ): ReadonlySet<AppliedDiscount> {
   const saved = bill && billContent(bill);
   const lines = new Map(items.map((line) => [line.line_id, line]));
   const savedLines = new Map(saved?.items.map((line) => [line.line_id, line]));
   const isLess = (before: CartLine) =>
-    !isRefusal && toMilli(lines.get(before.line_id)?.quantity ?? 0) < toMilli(before.quantity);
+    !refusedLine && toMilli(lines.get(before.line_id)?.quantity ?? 0) < toMilli(before.quantity);
   const added = items.filter(({ line_id, discount }) => {
     const before = savedLines.get(line_id);
     return discount && isMore(discount, before?.discount, before !== undefined && isLess(before));

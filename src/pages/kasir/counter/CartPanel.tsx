@@ -44,6 +44,7 @@ export function CartPanel({ isBuyerOptional, isStoring, onCheckout, onPark }: Ca
   const totals = useCartTotals();
   const tariff = useCartTariff();
   const isBill = cart.isResumed && cart.currentOrderId !== null;
+  const billOwner = cart.customerName.trim();
   const isLocked = cart.kunciHarga !== null;
   const maySettle = useHasPermission('can_settle_payment');
   const [openLine, toggleLine] = useOpenLine();
@@ -56,7 +57,13 @@ export function CartPanel({ isBuyerOptional, isStoring, onCheckout, onPark }: Ca
       <header className="flex shrink-0 items-center gap-2 py-1 pr-1 pl-4">
         <h2 className="text-judul font-tebal">Keranjang</h2>
         <div className="min-w-0 flex-1 text-label text-tinta-2">
-          <JustAdded>{units} item</JustAdded>
+          <JustAdded>
+            {/* The strip that says so scrolls away with a long bill. */}
+            <span className="block truncate">
+              {isBill && billOwner && `${billOwner} · `}
+              {units} item
+            </span>
+          </JustAdded>
         </div>
         <IconButton
           label="Kosongkan keranjang"

@@ -55,7 +55,7 @@ export function CounterPayBar({
         >
           Kosongkan
         </Button>
-        <Button className="flex-col gap-0! leading-[1.2] max-tegak:min-h-12" onClick={onShowCart}>
+        <Button className="flex-col gap-0! px-1! leading-[1.2] max-tegak:min-h-12" onClick={onShowCart}>
           <b className="font-tebal">{units} menu</b>
           <JustAdded className="text-kecil font-tegas">lihat keranjang</JustAdded>
         </Button>
@@ -125,7 +125,7 @@ export function AddToBillBar({ isStoring, onShowCart, onPark }: CounterPayBarPro
     <>
       <ToastPlace />
       <footer inert={isStoring} className={BAR}>
-        <Button className="flex-col gap-0! py-1.5" onClick={onShowCart}>
+        <Button className="flex-col gap-0! px-1! py-1.5" onClick={onShowCart}>
           <JustAdded className="text-kecil leading-4! font-tegas">
             {units > 0 ? 'lihat menu baru' : 'pilih menu dulu'}
           </JustAdded>

@@ -27,8 +27,8 @@ export function JustAdded({ className = '', children }: { className?: string; ch
     >
       <span className={name ? 'opacity-0' : ''}>{children}</span>
       {name && (
-        <span aria-hidden className="flex gap-[0.25em] whitespace-nowrap">
-          <span className="truncate">{name}</span> ditambahkan
+        <span aria-hidden className="truncate">
+          {name} ditambahkan
         </span>
       )}
     </span>

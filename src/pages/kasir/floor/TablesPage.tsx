@@ -42,6 +42,10 @@ export function TablesPage() {
   const showsPlan = hasLayout && view === 'denah';
   const tables = rooms.flatMap(({ meja }) => meja);
   const opened = useOpenedTable(tables);
+  // Whoever was sent here for a bill finds its table around the sheet, too.
+  if (opened.table && opened.table.room_id !== room?.id) {
+    setRoomIndex(rooms.findIndex(({ id }) => id === opened.table!.room_id));
+  }
   const actions = useTableActions(mealTimes, opened.close);
   const tap = (id: string) => {
     const table = tables.find((one) => one.id === id);

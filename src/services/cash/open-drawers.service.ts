@@ -1,4 +1,4 @@
-import { getFirst, query } from '@/db/database';
+import { getFirst, query, type Query } from '@/db/database';
 import { marks } from '@/db/statements';
 import type { OpenDrawer } from '@/lib/cash/blind-count';
 
@@ -14,8 +14,8 @@ export async function isBlindCountOn(outletId: string): Promise<boolean> {
   return row?.hitung_buta !== 0;
 }
 
-export function listOpenDrawers(outletId: string): Promise<OpenDrawer[]> {
-  return query<OpenDrawer>(`${OPEN_DRAWERS_SQL} ORDER BY opened_at`, [outletId, outletId]);
+export function listOpenDrawers(outletId: string, read: Query = query): Promise<OpenDrawer[]> {
+  return read<OpenDrawer>(`${OPEN_DRAWERS_SQL} ORDER BY opened_at`, [outletId, outletId]);
 }
 
 /** When the first drawer was opened that is still to be counted, or its first order was taken. */

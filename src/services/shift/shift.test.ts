@@ -1,7 +1,8 @@
 import { beforeEach, describe, expect, test } from 'vitest';
-import { execute, getFirst, query, run } from '@/db/database';
+import { execute, getFirst, query, run, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { readSetting } from '@/db/settings';
+import { insertRow } from '@/db/statements';
 import { parseInheritedOrders } from '@/lib/order/unpaid-orders';
 import { openOrdersOfShift } from '@/services/order/bill/made-portions';
 import { saveOrder } from '@/services/order/pay/save-paid';
@@ -266,6 +267,43 @@ describe('closing', () => {
     await expect(open({ userId: manager })).rejects.toThrow('Ada 7 pesanan belum dibayar');
     const next = await open({ userId: manager, terimaWarisan: true });
     expect(await openOrdersOfShift(outlet.id, next)).toHaveLength(7);
+  });
+
+  test('hears of every unpaid bill that no other open drawer answers for', async () => {
+    const { shiftId } = await openCounter(100_000, 'cashier');
+    const other = await openCounter(100_000, 'manager');
+    await execute(`INSERT INTO shifts (id, outlet_id, opened_at, status) SELECT 'kemarin', id, '', 'closed' FROM outlets;
+      INSERT INTO laci_terbuka_pusat (id, outlet_id, opened_at)
+        SELECT value, outlets.id, '' FROM outlets, json_each('["tablet-2", "kemarin"]')`);
+    const bills: Readonly<Record<string, [shift: string | null, from: string | null]>> = {
+      own: [shiftId, null],
+      'taken over': [shiftId, 'tablet-2'],
+      'from the server': [null, null],
+      inherited: ['kemarin', null],
+      'of a drawer closed elsewhere': [null, 'tutup'],
+      'of the other drawer': [other.shiftId, null],
+      'of another tablet': [null, 'tablet-2'],
+    };
+    await runBatch(
+      Object.entries(bills).map(([id, [shift_id, shift_id_asal]]) =>
+        insertRow('orders', {
+          id,
+          local_order_number: id,
+          order_type: 'takeaway',
+          outlet_id: outlet.id,
+          status: 'open',
+          total: 1000,
+          shift_id,
+          shift_id_asal,
+        }),
+      ),
+    );
+    const heard = async (id: string) =>
+      (await openOrdersOfShift(outlet.id, id)).map((order) => order.id).toSorted();
+    const alone = ['from the server', 'inherited', 'of a drawer closed elsewhere'];
+    expect(await heard(shiftId)).toEqual([...alone, 'own', 'taken over'].toSorted());
+    expect(await heard(other.shiftId)).toEqual([...alone, 'of the other drawer'].toSorted());
+    await expect(close(shiftId, 100_000)).rejects.toThrow('Masih ada 5 order belum dibayar');
   });
 
   test('leaves the next shift its cash, and no count behind', async () => {

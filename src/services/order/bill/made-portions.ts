@@ -12,6 +12,7 @@ import { marks } from '@/db/statements';
 import { discountAmountOf, type CartLine } from '@/lib/order/cart-line';
 import { amountDue, roundRupiah, type PricedLine } from '@/lib/money/order-totals';
 import type { BillDue } from '@/lib/order/unpaid-orders';
+import { listOpenDrawers } from '@/services/cash/open-drawers.service';
 import { belumLunas, type OrderRow } from '@/services/order/ground/order-row';
 import { shownTotals } from '@/services/order/bill/recompute-totals';
 import { readBillContents, readBillCosts } from '@/services/order/ground/bill-content';
@@ -294,11 +295,17 @@ export async function withAmountsDue<Order extends { id: string }>(
   });
 }
 
+/** What the shift answers for when it closes: all that no other open drawer does, on this tablet or another. */
 export async function openOrdersOfShift(
   outletId: string,
   shiftId: string,
   read?: Query,
 ): Promise<UnpaidOrderRow[]> {
-  const orders = await listOpenOrders(outletId, read);
-  return orders.filter((order) => order.shift_id === shiftId || order.warisan === 1);
+  const [orders, drawers] = await Promise.all([
+    listOpenOrders(outletId, read),
+    listOpenDrawers(outletId, read),
+  ]);
+  const others = new Set(drawers.map(({ id }) => id).filter((id) => id !== shiftId));
+  // Many a bill from the central server has no shift.
+  return orders.filter((order) => !others.has(order.shift_id ?? order.shift_id_asal ?? ''));
 }

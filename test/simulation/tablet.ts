@@ -45,8 +45,8 @@ export class Tablet {
   readonly moved = new Map<string, number>();
   /** Goods were moved before the tablet could learn the right time. */
   hasMovedAtWrongTime = false;
-  /** An image has every migration behind it. */
-  readonly #isMigrated: boolean;
+  /** An image has every migration behind it. After a restart, they run again on what has happened since. */
+  #isMigrated: boolean;
 
   /** How long its storage may take for one question or change. */
   readonly #slowness: number;
@@ -90,6 +90,7 @@ export class Tablet {
     );
     this.app.setSqliteHost({ open: async () => this.#connection(life) });
     await this.app.initDatabase();
+    this.#isMigrated = false;
     return this.app;
   }
 

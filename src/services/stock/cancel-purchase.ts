@@ -89,11 +89,7 @@ async function readFacts(read: Query, { poId, userId }: PurchaseCancelRequest, o
       [outletId, poId],
     ),
     read<{ material_id: string; unit_cost: number; is_here: number }>(
-      // One that was entered here names no outlet; its goods do.
-      `SELECT baris.material_id, baris.unit_cost, CASE WHEN po.outlet_id IS NULL
-         THEN po.id NOT IN (SELECT purchase_order_id FROM stock_mutations
-           WHERE purchase_order_id IS NOT NULL AND outlet_id <> ?)
-         ELSE po.outlet_id = ? END AS is_here
+      `SELECT baris.material_id, baris.unit_cost, COALESCE(po.outlet_id, ?) = ? AS is_here
        FROM purchase_order_items AS baris
        JOIN purchase_orders AS po ON po.id = baris.purchase_order_id
        WHERE po.id <> ? AND po.dibatalkan_pada IS NULL AND baris.unit_cost > 0

@@ -1,11 +1,12 @@
 import { beforeEach, expect, test } from 'vitest';
-import { openTestDatabase, plansOf } from '#test/database';
+import { databaseImage, openFileDatabase, openTestDatabase, plansOf } from '#test/database';
 import { refusalAfter, writtenBy } from '#test/written';
 import { clearCachedOutletId } from '@/db/current-outlet';
 import { getFirst, query, run, runBatch } from '@/db/database';
 import { insertRow } from '@/db/statements';
 import { addDaysToDate } from '@/lib/cash/expense-date';
 import { todayWib } from '@/lib/time';
+import { recordSupplierPayment } from '@/services/cash/payables';
 import { cancelPurchaseOrder, PESAN_PEMBELIAN_SUDAH_DIKIRIM } from './cancel-purchase';
 import { refreshLowStockAlertCount } from './low-stock';
 import {
@@ -74,6 +75,7 @@ test('a purchase is written whole', async () => {
     ],
     purchase_orders: [
       {
+        outlet_id: 'pusat',
         supplier_id: 'toko',
         purchase_date: yesterday,
         invoice_number: 'F-7',
@@ -104,7 +106,7 @@ test('a purchase brings stock, the last price and a debt', async () => {
     supplier_name: 'Toko',
     total_amount: 79_995,
     paid_amount: 0,
-    outlet_id: null,
+    outlet_id: 'pusat',
     is_dirty: 1,
     items: [{ total_cost: 32_498 }, { total_cost: 32_498 }, { material_name: 'gula' }],
   });
@@ -148,6 +150,24 @@ test('cancelling takes goods and prices back to the purchase before', async () =
   expect(await cancel(first)).toEqual({ hargaTetap: [] });
   expect(await stock()).toEqual({ quantity: 0, di_outlet: null, umum: 999 });
   expect(await query('SELECT 1 FROM stock_mutations UNION SELECT 1 FROM purchase_order_items')).toEqual([]);
+});
+
+test('what the younger of two outlets has bought is its own after a restart, too, and paid from its drawer', async () => {
+  await run("INSERT INTO app_settings (key, value) VALUES ('outlet_id', 'timur')");
+  clearCachedOutletId();
+  const purchaseOrderId = await buy([line('beras', 3, 110)]);
+  const shift = {
+    id: 'laci',
+    outlet_id: 'timur',
+    user_id: 'owner',
+    opening_cash: 1000,
+    status: 'open',
+  } as const;
+  await runBatch([insertRow('shifts', { ...shift, opened_at: today })]);
+  await openFileDatabase(databaseImage());
+  const paying = { shiftId: 'laci', userId: 'owner', method: 'cash', notes: null } as const;
+  await recordSupplierPayment({ ...paying, purchaseOrderId, amount: 330 });
+  expect(await getPurchaseOrder(purchaseOrderId)).toMatchObject({ outlet_id: 'timur', paid_amount: 330 });
 });
 
 test('the goods leave the outlet that they came into', async () => {
@@ -201,7 +221,6 @@ test.each([
   ],
 ])('what is %s between the checks and the change stays bought', async (_, arrives, told) => {
   const id = await buy([line('beras', 3, 110)]);
-  await run("UPDATE purchase_orders SET outlet_id = 'pusat'");
   await refreshLowStockAlertCount();
   expect(await refusalAfter(arrives, () => cancel(id))).toContain(told);
 });

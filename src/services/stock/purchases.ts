@@ -69,6 +69,7 @@ export async function createPurchaseOrder(input: PurchaseOrderInput): Promise<st
   await runBatch([
     insertRow('purchase_orders', {
       id,
+      outlet_id: outletId,
       supplier_id: supplierId,
       purchase_date: purchaseDate,
       invoice_number: invoiceNumber || null,

@@ -34,7 +34,7 @@ export function isForOutlet(records: Records, table: string, row: Row, outletId:
   return !owner || isForOutlet(records, owners, owner, outletId);
 }
 
-/** Tablets don't say where their own purchases belong. */
+/** Tablets of older versions don't say where their own purchases belong. */
 export function withOutlet({ table, data }: PushRecord, outletId: string): PushRecord {
   const isOwn = table === 'purchase_orders' && !data.outlet_id;
   return { table, data: isOwn ? { ...data, outlet_id: outletId } : data };

@@ -32,14 +32,17 @@ test('a coffee with options is sold for cash, and the change is shown', async ()
   expect(digits(await paid.getByText('Kembalian').locator('..').innerText())).toBe(500_000 - total);
   await paid.getByRole('button', { name: 'Transaksi baru' }).click();
   await page.getByText('Keranjang kosong').waitFor();
+  expect(await page.getByLabel('Cari menu').inputValue()).toBe('');
 });
 
-test('a bill is kept for later under a name', async () => {
+test('a bill is kept for later under a name, and the next guest finds the whole menu', async () => {
+  await page.getByLabel('Cari menu').fill('nasi');
   await addFirstItem(page);
   await page.getByLabel('Mode order').selectOption('takeaway');
   await payLater(page, { name: 'Ratna' });
   await page.getByText(/Pesanan atas nama Ratna tersimpan/).waitFor();
   await page.getByText('Keranjang kosong').waitFor();
+  expect(await page.getByLabel('Cari menu').inputValue()).toBe('');
 });
 
 function shareInSight(part: Locator): Promise<number> {

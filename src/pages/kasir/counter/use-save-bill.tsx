@@ -31,6 +31,7 @@ import { guestQrAfterSave } from '@/services/bills/guest-bill';
 import { useOffers } from '@/stores/offers.store';
 import { CancelSavedItemsDialog } from './CancelSavedItemsDialog';
 import { addedToBillText, keptBillText } from './kept-bill-text';
+import { searchMenu, useMenuSearch } from './menu-search';
 
 /** What must be known before the bill can be kept, or what its buyer is to be told or shown afterwards. */
 type Question =
@@ -65,6 +66,7 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
       // Whoever signs in while the server is asked about the buyer brings another shift.
       const shiftId = useActiveShiftStore.getState().activeShift?.id ?? null;
       if (cart.items.length === 0 || !outlet || !user) return;
+      const { typed: searched } = useMenuSearch.getState();
       const known = cachedBuyerLookup(queries, buyer?.hp ?? cart.customerPhone);
       try {
         const { saveBillFromCart } = await loadSaving();
@@ -75,6 +77,8 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
         });
         if (bill.customer) markBuyerReturning(queries, bill.customer);
         cart.clearCart();
+        // The next guest wants something else, unless that is what was typed meanwhile.
+        if (useMenuSearch.getState().typed === searched) searchMenu('');
         await tell(cart, bill);
       } catch (error) {
         const orderId = cart.currentOrderId;

@@ -486,11 +486,20 @@ test('a dish on a known bill is found on the menu once that has come, too', asyn
   expect(dish).toEqual({ menu_item_id: 'usulan' });
 });
 
-test.each([
-  ['is on a bill of its own', 0, false, []],
-  ['is told of where the server takes it for removed', 2, false, ['Menu belum masuk bill']],
-  ['is told of, too, where others called the bill off without it', 2, true, ['Menu belum masuk bill']],
-])('what guests order while their bill is paid here %s', async (_, failures, isCalledOff, notices) => {
+test.each<[string, number, { isCalledOff?: boolean; staysPaid?: boolean }, string[]]>([
+  ['is on a bill of its own', 0, {}, []],
+  ['is told of where the server takes it for removed', 2, {}, ['Menu belum masuk bill']],
+  ['is told of, too, where others called the bill off', 2, { isCalledOff: true }, ['Menu belum masuk bill']],
+  [
+    'is told of where the server leaves it on the paid one',
+    0,
+    { staysPaid: true },
+    ['Menu belum masuk bill'],
+  ],
+  ['is told of there once, however late', 2, { staysPaid: true }, ['Menu belum masuk bill']],
+])('what guests order while their bill is paid here %s', async (_, failures, how, notices) => {
+  const { isCalledOff = false, staysPaid = false } = how;
+  server.business.sync.billsLateDishes = !staysPaid;
   storeBill();
   await sync();
   const { items, potonganDimuat } = await resumeOrderToCart('nota');
@@ -510,7 +519,12 @@ test.each([
     "SELECT name FROM order_items JOIN orders ON order_id = orders.id WHERE orders.status = 'open'",
   );
   expect(due).toEqual(notices.length > 0 ? [] : [{ name: 'Kopi' }]);
-  expect((await listKeptNotices()).map(({ judul }) => judul)).toEqual(notices);
+  const told = await listKeptNotices();
+  expect(told.map(({ judul }) => judul)).toEqual(notices);
+  for (const notice of told) await forgetNotice(notice);
+  server.business.sync.records.change('orders', 'nota', { notes: 'Terima kasih' });
+  await sync(2);
+  expect(await listKeptNotices()).toEqual([]);
 });
 
 test('a dish that others move to a bill while it is paid here was ordered before, and nobody is told of a new one', async () => {

@@ -1,5 +1,5 @@
 import { query, runBatch } from '@/db/background';
-import { SETTLED_STATUS_SQL } from '@/db/order-status';
+import { HELD_HERE_SQL, SETTLED_STATUS_SQL } from '@/db/order-status';
 import { deleteSettingStatement, readSetting, settingUpsertStatement } from '@/db/settings';
 import { isFirstOfFamily } from '@/lib/derived-id';
 import { groupBy } from '@/lib/group-by';
@@ -7,7 +7,7 @@ import { textOf } from '@/lib/parse-object';
 import { noticeStatement } from '@/services/kitchen/kept-notices';
 import { useKitchenPrintStore } from '@/stores/kitchen-print.store';
 import type { PulledRow, PulledTables } from '@/sync/ground/statement';
-import { isCalledOff, isSettled, isUnpaid } from './bill-copy';
+import { isCalledOff, isSettled } from './bill-copy';
 import { billNotices } from './bill-notices';
 import { isMoved, wasSeen } from './line-reasons';
 
@@ -20,21 +20,32 @@ interface PassedDish {
 }
 
 /**
- * What others have ordered for a bill that was just paid here comes too late for that payment. The server gives it a
- * bill of its own once it hears of the money; if it was told twice of the dish before, it takes it for one that was
- * removed here. Then somebody has to be told.
+ * What others have ordered for a bill that was just paid here comes too late for that payment. The server may give it a
+ * bill of its own once it hears of the money, leave it on the paid one, or take it for one that was removed here. But
+ * for the first, somebody has to be told.
  */
-export async function followPassedDishes(tables: PulledTables, isLastPart: boolean): Promise<void> {
+export async function followPassedDishes(
+  tables: PulledTables,
+  isLastPart: boolean,
+  unpaid: readonly PassedDish[],
+): Promise<void> {
   const stored = JSON.parse((await readSetting(KEY, query)) ?? '[]') as PassedDish[];
-  const late = await findLateDishes(tables);
+  const late = [...(await findLateDishes(tables)), ...unpaid];
   const known = new Set(late.map(({ line }) => line.id));
   const waiting = [...stored.filter(({ line }) => !known.has(line.id)), ...late];
   if (waiting.length === 0) return;
   const unsent = await existingAmong('orders', waiting, ({ order }) => order.id, 'is_dirty = 1');
   // The bill that holds it may still come with the next part.
   const isOver = ({ order }: PassedDish) => isLastPart && !unsent.has(order.id);
-  const here = await existingAmong('order_items', waiting, ({ line }) => line.id);
-  const lost = waiting.filter((dish) => isOver(dish) && !here.has(dish.line.id));
+  const paid = JSON.stringify(waiting.map(({ order }) => order.id));
+  const billed = await existingAmong(
+    'order_items',
+    waiting,
+    ({ line }) => line.id,
+    `order_id NOT IN (SELECT value FROM json_each(?))`,
+    [paid],
+  );
+  const lost = waiting.filter((dish) => isOver(dish) && !billed.has(dish.line.id));
   const left = waiting.filter((dish) => !isOver(dish));
   if (late.length === 0 && left.length === stored.length) return;
   const notices = billNotices(
@@ -47,6 +58,25 @@ export async function followPassedDishes(tables: PulledTables, isLastPart: boole
   if (notices.length > 0) await useKitchenPrintStore.getState().muatKabar();
 }
 
+/** Before they come in: dishes on a bill that was paid here, and that its payment didn't have. */
+export async function findUnpaidDishes({
+  orders = [],
+  order_items = [],
+}: PulledTables): Promise<PassedDish[]> {
+  const paidHere = await existingAmong(
+    'orders',
+    orders.filter(isSettled),
+    ({ id }) => id,
+    `is_dirty = 0 AND ${SETTLED_STATUS_SQL} AND ${HELD_HERE_SQL}`,
+  );
+  return paidHere.size > 0
+    ? unknownDishes(
+        orders.filter(({ id }) => paidHere.has(id)),
+        order_items,
+      )
+    : [];
+}
+
 async function findLateDishes({ orders = [], order_items = [] }: PulledTables): Promise<PassedDish[]> {
   const unpaidThere = orders.filter((order) => !isSettled(order));
   const paidHere = await existingAmong(
@@ -55,11 +85,22 @@ async function findLateDishes({ orders = [], order_items = [] }: PulledTables): 
     ({ id }) => id,
     `is_dirty = 1 AND ${SETTLED_STATUS_SQL}`,
   );
-  if (paidHere.size === 0) return [];
-  const lines = groupBy(order_items, ({ order_id }) => order_id);
-  const dishes = unpaidThere
-    .filter(({ id }) => paidHere.has(id))
-    .flatMap((order) => dueOn(order, lines.get(order.id) ?? []).map((line) => ({ line, order })));
+  return paidHere.size > 0
+    ? unknownDishes(
+        unpaidThere.filter(({ id }) => paidHere.has(id)),
+        order_items,
+      )
+    : [];
+}
+
+async function unknownDishes(
+  orders: readonly PulledRow[],
+  items: readonly PulledRow[],
+): Promise<PassedDish[]> {
+  const lines = groupBy(items, ({ order_id }) => order_id);
+  const dishes = orders.flatMap((order) =>
+    dueOn(order, lines.get(order.id) ?? []).map((line) => ({ line, order })),
+  );
   const known = await existingAmong('order_items', dishes, ({ line }) => line.id);
   // What was only moved there, its old bill has back.
   const isOrdered = ({ id, added_by_promo }: PulledRow) => !added_by_promo && isFirstOfFamily(textOf(id));
@@ -70,7 +111,7 @@ async function findLateDishes({ orders = [], order_items = [] }: PulledTables): 
 
 /** Of a bill that others have called off, what they hadn't seen on it. */
 function dueOn(order: PulledRow, lines: readonly PulledRow[]): readonly PulledRow[] {
-  if (isUnpaid(order) || isMoved(order)) return lines;
+  if (order.status !== 'cancelled' || isMoved(order)) return lines;
   return lines.some(wasSeen) ? lines.filter((line) => !wasSeen(line)) : [];
 }
 
@@ -82,11 +123,12 @@ async function existingAmong<Item>(
   items: readonly Item[],
   idOf: (item: Item) => unknown,
   condition = 'TRUE',
+  values: readonly string[] = [],
 ): Promise<Set<unknown>> {
   if (items.length === 0) return new Set();
   const rows = await query<{ id: string }>(
     `SELECT id FROM ${table} WHERE id IN (SELECT value FROM json_each(?)) AND ${condition}`,
-    [JSON.stringify(items.map((item) => textOf(idOf(item))))],
+    [JSON.stringify(items.map((item) => textOf(idOf(item)))), ...values],
   );
   return new Set(rows.map(({ id }) => id));
 }

@@ -18,7 +18,7 @@ import { joinPulledBills } from '@/sync/bills/join-pulled-bills';
 import type { LeftOutDishes } from '@/sync/bills/left-out-dishes';
 import { findLeftOutDishes } from '@/sync/bills/pulled-bills';
 import { joinPulledRows } from '@/sync/rows/join-pulled-rows';
-import { followPassedDishes } from '@/sync/bills/passed-dishes';
+import { findUnpaidDishes, followPassedDishes } from '@/sync/bills/passed-dishes';
 import { tellCrossedMoney } from '@/sync/crossed/money';
 import { giveWayAfterRestore } from './after-restore';
 import { settleCrossedChanges } from '@/sync/crossed/halves';
@@ -68,6 +68,7 @@ export async function applyPullAnswer(
   await giveWayAfterRestore(facts.tables);
   const plan = await planPull(facts, onProgress);
   const leftOut = await findLeftOutDishes(facts.lists);
+  const unpaid = await findUnpaidDishes(facts.tables);
   const refused = await writePlan(plan);
   const bills = await joinBills(facts, leftOut);
   // Of these a book is kept like of all rows that this database refuses.
@@ -87,7 +88,7 @@ export async function applyPullAnswer(
     ...(await guestsWhoLeftStatements(query)),
   ]);
   await tellLostDeposits();
-  await followPassedDishes(facts.tables, answer.masih_ada !== true);
+  await followPassedDishes(facts.tables, answer.masih_ada !== true, unpaid);
   await settleCrossedChanges();
   await tellCrossedMoney(facts.tables);
   tellCounts(plan);

@@ -172,6 +172,7 @@ function storeOrder(
   const unknown = lacking('order_items');
   if (unknown.length === 0 && lacking('order_discounts').length === 0) return;
   if (!isSettled(order)) return reprice(business, head.id);
+  if (!business.sync.billsLateDishes) return;
   if (unknown.length > 0) billAnew(business, order, unknown);
   // What the guest has paid didn't have it, and it is no bill by itself.
   for (const { data } of lacking('order_discounts')) records.remove('order_discounts', data.id);

@@ -38,6 +38,8 @@ export interface SyncState {
   pendingMoney: Map<string, { count: number; since: string; at: string }>;
   /** A paid copy wins over a later open one. Without it, disputes arise. */
   moneyWins: boolean;
+  /** Dishes that come to a bill which is paid already get one of their own. Without it, they stay where they are. */
+  billsLateDishes: boolean;
   /** Stores whatever tablets send, without a look at what stands here. */
   believesTablets: boolean;
   /** Decides on a row before the server does, where a test wants another answer. */
@@ -68,6 +70,7 @@ export function newSyncState(
     pictures: new Map(),
     pendingMoney: new Map(),
     moneyWins: true,
+    billsLateDishes: true,
     believesTablets: false,
   };
 }

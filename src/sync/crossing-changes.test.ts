@@ -1000,6 +1000,30 @@ test('a deposit that was paid back stays so, and who has served its dishes since
   expect(await listKeptNotices()).toEqual([]);
 });
 
+test('guests who paid here in full, while another tablet had seated them with a deposit, get it back', async () => {
+  const { records } = server.business.sync;
+  records.store('dining_reservations', {
+    ...{ id: 'tamu', outlet_id: counter.outlet.id, jenis: 'meja', customer_name: 'Bu Sri', order_id: null },
+    ...{ reservation_date: todayWib(), arrival_time: '19:00', status: 'seated', party_size: 2 },
+    ...{ deposit_amount: 10_000, deposit_method: 'cash', updated_at: nowIso() },
+  });
+  const { orderId } = await saveOrder(cashSale(counter, await cartOf(1)));
+  await sync();
+  expect(await listKeptNotices()).toEqual([]);
+  records.change('dining_reservations', 'tamu', { status: 'completed', order_id: orderId });
+  await sync();
+  const told = await listKeptNotices();
+  expect(told).toMatchObject([
+    { pesan: expect.stringContaining(`Kembalikan ${formatRupiah(10_000)} kepada Bu Sri`) },
+  ]);
+  // They have come back to the table, and the next bill takes it off.
+  const next = cashSale(counter, await cartOf(2), { reservationId: 'tamu', dpLayar: 10_000 });
+  const cashTendered = next.totals.total - 10_000;
+  await saveOrder({ ...next, payment: { ...next.payment, cashTendered } });
+  await sync();
+  expect(await listKeptNotices()).toEqual([]);
+});
+
 test('a decision on a deposit that comes from elsewhere holds, though the guests were seated here since', async () => {
   const { records } = server.business.sync;
   const id = await reserveTable(counter);

@@ -475,11 +475,12 @@ class Evening {
       const tooMany = paid.length - (booking?.dp_nasib ? 0 : 1);
       // One of them may have been voided after that.
       const voided = carriers.filter(({ status }) => status === 'voided').length;
-      const told = await this.#noticesOf(party.name);
+      const told = await this.#noticesOf(`DP ${party.name} `);
       if (told < tooMany || told > Math.max(0, tooMany + voided)) {
         this.faults.push(`${party.name}'s deposit paid ${paid.length} bills, and ${told} notices say so`);
       }
     }
+    await this.#judgeForgotten();
     for (const { tablet, counter, drawer } of this.counterparts) {
       const { app, database } = tablet;
       const expected = await app.readExpectedCash(counter.shiftId);
@@ -490,6 +491,23 @@ class Evening {
         if (own !== there) this.faults.push(`${textOf(id)} is ${own} here, and ${there} at the server`);
       }
       await this.#judgeTables(app, counter);
+    }
+  }
+
+  /** Whoever has paid the whole price, though with a deposit, gets it back. */
+  async #judgeForgotten(): Promise<void> {
+    const { records } = this.business.sync;
+    for (const { name, dp, booking, usedFor } of this.#parties) {
+      const { order_id: orderId, status } = records.find('dining_reservations', booking)?.data ?? {};
+      const bill = records.find('orders', orderId)?.data;
+      const isForgotten = dp > 0 && !usedFor && status === 'completed' && bill?.status === 'paid';
+      const told = await this.#noticesOf(`${name} sudah membayar DP`);
+      // Once a bill that it had paid is voided, it is theirs again, whoever was told of it before.
+      const isFree = records
+        .rows('orders')
+        .some((one) => one.reservation_id === booking && one.status === 'voided');
+      if (!isFree && told !== (isForgotten ? 1 : 0))
+        this.faults.push(`${told} notices say that ${name}'s deposit was forgotten`);
     }
   }
 
@@ -512,11 +530,11 @@ class Evening {
     }
   }
 
-  async #noticesOf(name: string): Promise<number> {
+  async #noticesOf(beginning: string): Promise<number> {
     let count = 0;
     for (const { tablet } of this.counterparts) {
       const notices = await tablet.app.listKeptNotices();
-      count += notices.filter(({ pesan }) => pesan.startsWith(`DP ${name} `)).length;
+      count += notices.filter(({ pesan }) => pesan.startsWith(beginning)).length;
     }
     return count;
   }

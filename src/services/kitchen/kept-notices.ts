@@ -30,6 +30,8 @@ export async function listKeptNotices(): Promise<KeptNotice[]> {
   return rows.map(({ value }) => JSON.parse(value) as KeptNotice);
 }
 
+export const forgetNoticeStatement = (orderId: string) => deleteSettingStatement(PREFIX + orderId);
+
 export async function forgetNotice({ orderId }: Pick<KeptNotice, 'orderId'>): Promise<void> {
-  await runBatch([deleteSettingStatement(PREFIX + orderId)]);
+  await runBatch([forgetNoticeStatement(orderId)]);
 }

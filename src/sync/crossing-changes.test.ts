@@ -1003,9 +1003,18 @@ test('a deposit that was paid back stays so, and who has served its dishes since
 test('guests who paid here in full, while another tablet had seated them with a deposit, get it back', async () => {
   const { records } = server.business.sync;
   records.store('dining_reservations', {
-    ...{ id: 'tamu', outlet_id: counter.outlet.id, jenis: 'meja', customer_name: 'Bu Sri', order_id: null },
-    ...{ reservation_date: todayWib(), arrival_time: '19:00', status: 'seated', party_size: 2 },
-    ...{ deposit_amount: 10_000, deposit_method: 'cash', updated_at: nowIso() },
+    id: 'tamu',
+    outlet_id: counter.outlet.id,
+    jenis: 'meja',
+    customer_name: 'Bu Sri',
+    order_id: null,
+    reservation_date: todayWib(),
+    arrival_time: '19:00',
+    status: 'seated',
+    party_size: 2,
+    deposit_amount: 10_000,
+    deposit_method: 'cash',
+    updated_at: nowIso(),
   });
   const { orderId } = await saveOrder(cashSale(counter, await cartOf(1)));
   await sync();

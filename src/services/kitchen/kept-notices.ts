@@ -9,6 +9,9 @@ export interface KeptNotice {
   pesan: string;
 }
 
+/** Notices are kept by each tablet for itself, and money must not move twice. */
+export const ONCE_ONLY = 'Tablet lain mungkin menampilkan pesan ini juga. Lakukan sekali saja.';
+
 const PREFIX = 'kabar:';
 
 export function noticeStatement(notice: KeptNotice): BatchStatement {

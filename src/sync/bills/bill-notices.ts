@@ -2,7 +2,7 @@ import { groupBy } from '@/lib/group-by';
 import { formatQty, priceTimesQty } from '@/lib/money/quantity';
 import { textOf } from '@/lib/parse-object';
 import { formatRupiah } from '@/lib/money/money';
-import type { KeptNotice } from '@/services/kitchen/kept-notices';
+import { ONCE_ONLY, type KeptNotice } from '@/services/kitchen/kept-notices';
 import type { PulledRow } from '@/sync/ground/statement';
 import type { BillsHere } from './bill-change';
 import type { Portion } from './portions';
@@ -54,7 +54,7 @@ export function billNotices(
       return {
         orderId: `${key}:${textOf(dishes[0]!.line.id)}`,
         judul: 'Dibayar terlalu banyak',
-        pesan: `${names} untuk ${guest} dibayar, padahal sudah dibayar atau dibatalkan di perangkat lain. Kembalikan ${formatRupiah(worth)} kepada ${guest} dari laci ${drawers.get(order.shift_id) ?? 'kasir'}.`,
+        pesan: `${names} untuk ${guest} dibayar, padahal sudah dibayar atau dibatalkan di perangkat lain. Kembalikan ${formatRupiah(worth)} kepada ${guest} dari laci ${drawers.get(order.shift_id) ?? 'kasir'}. ${ONCE_ONLY}`,
       };
     },
   );

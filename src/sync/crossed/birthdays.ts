@@ -37,7 +37,9 @@ export const doubledBirthdays =
       [JSON.stringify(claims.map((row) => CLAIM_COLUMNS.map((column) => row[column] ?? null))), since],
     );
     return rows.flatMap(({ id, name, number, base, given, cashier, percent, cap }) => {
-      const over = given - computeLoyaltyDiscount(base, percent, cap);
+      const everyday = computeLoyaltyDiscount(base, percent, cap);
+      // Members get the better of the two: where the everyday one is better now, they have only risen since.
+      const over = everyday > given ? given : given - everyday;
       if (over <= 0) return [];
       return {
         id,

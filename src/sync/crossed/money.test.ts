@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { getFirst, query, run, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertRow } from '@/db/statements';
+import { formatRupiah } from '@/lib/money/money';
 import { nowIso, todayWib } from '@/lib/time';
 import { recordReceivablePayment } from '@/services/cash/receivables';
 import { listKeptNotices } from '@/services/kitchen/kept-notices';
@@ -92,4 +93,39 @@ test('cash that came to a drawer as it was closed elsewhere is told', async () =
   );
   await syncNow(true);
   expect(await told()).toEqual([expect.stringContaining('tidak ikut dihitung')]);
+});
+
+test.each([
+  ['less what the member gets every day', 4, 600],
+  ['whole, where the member gets more by now', 30, 1000],
+])('a birthday discount that was given on two tablets is told of, %s', async (_, discount_pct, over) => {
+  const member = {
+    id: 'sri',
+    outlet_id: OUTLET_ID,
+    name: 'Bu Sri',
+    phone: '1',
+    joined_at: '2026',
+    tier_id: 'emas',
+  };
+  const tier = {
+    id: 'emas',
+    outlet_id: OUTLET_ID,
+    name: 'Emas',
+    tier_order: 9,
+    discount_pct,
+    created_at: nowIso(),
+  };
+  const { records } = server.business.sync;
+  records.store('loyalty_tiers', { ...tier, updated_at: nowIso() });
+  records.store('loyalty_members', member);
+  await syncNow(true);
+  const sales = [];
+  for (const _sale of [1, 2]) sales.push((await saveOrder(cashSale(counter, await cartOf(1)))).orderId);
+  await run('UPDATE orders SET subtotal = 10000, loyalty_discount_amount = 1000');
+  const claim = { member_id: 'sri', claim_year: 2026, claimed_at: nowIso() };
+  await runBatch([insertRow('loyalty_birthday_claims', { ...claim, id: 'awal', order_id: sales[0]! })]);
+  await syncNow(true);
+  records.store('loyalty_birthday_claims', { ...claim, id: 'lagi', order_id: sales[1] });
+  await syncNow(true);
+  expect(await told()).toEqual([expect.stringContaining(`tagih ${formatRupiah(over)} lagi`)]);
 });

@@ -1,6 +1,6 @@
 import type { BatchStatement, Query } from '@/db/database';
 import { settingUpsertStatement } from '@/db/settings';
-import { noticeStatement, type KeptNotice } from '@/services/kitchen/kept-notices';
+import { noticeStatement, ONCE_ONLY, type KeptNotice } from '@/services/kitchen/kept-notices';
 
 const TOLD = 'uang_silang:';
 
@@ -18,7 +18,8 @@ export async function withoutTold(read: Query, found: readonly Crossed[]): Promi
   return found.filter(({ id }) => !keys.has(TOLD + id));
 }
 
-export function crossedNoticeStatements({ id, ...notice }: Crossed): BatchStatement[] {
+export function crossedNoticeStatements({ id, judul, pesan }: Crossed): BatchStatement[] {
   const orderId = TOLD + id;
-  return [noticeStatement({ ...notice, orderId }), settingUpsertStatement(orderId, '1')];
+  const notice = { orderId, judul, pesan: `${pesan} ${ONCE_ONLY}` };
+  return [noticeStatement(notice), settingUpsertStatement(orderId, '1')];
 }

@@ -13,7 +13,7 @@ import { tolakBarang } from '@/services/bills/reject-item';
 import { saveBillFromCart } from '@/services/bills/save-bill';
 import { pisahNotaTerbuka } from '@/services/bills/split-bill';
 import { cartTotals } from '@/services/order/bill/cart-content';
-import { orderBillSummary } from '@/services/order/bill/made-portions';
+import { orderBillSummary } from '@/services/order/bill/amounts-due';
 import { resumeOrderToCart } from '@/services/order/bill/resume-order';
 import { recomputeOrderTotalsStatement } from '@/services/order/bill/recompute-totals';
 import { processPayment } from '@/services/payment/process-payment';

@@ -1,7 +1,7 @@
 import { bacaSerentak, query } from '@/db/database';
 import { mayMergeOrder, readUnpaidOrders } from '@/services/bills/bill-orders';
 import { ensureOrderOwnership } from '@/services/bills/take-over';
-import { billsMadeItemsOnly, orderBillSummaries } from '@/services/order/bill/made-portions';
+import { billsMadeItemsOnly, orderBillSummaries } from '@/services/order/bill/amounts-due';
 
 /** An unpaid order of a game: its rent, or what its players eat and drink. */
 export interface SessionBill {

@@ -6,7 +6,7 @@ import type { Approval } from '@/lib/people/approval';
 import { formatRupiah } from '@/lib/money/money';
 import { depositApplied } from '@/lib/money/order-totals';
 import { refundMoneyInstruction, type OrderAction } from '@/lib/money/refund-instruction';
-import { bagianSaldoNota, uangDiserahkan } from '@/services/order/price/money-rules';
+import { bagianSaldoNota, uangDiserahkan } from '@/services/order/undo/undo-rules';
 import { useAuthStore } from '@/stores/auth.store';
 import { Button } from './ui/Button';
 import { ChoiceRow } from './ui/ChoiceRow';

@@ -14,7 +14,7 @@ export function useBillsMadeItemsOnly(): boolean {
   const { data = true } = useQuery({
     queryKey: ['tagih-hanya-dibuat', outletId],
     queryFn: async () => {
-      const { billsMadeItemsOnly } = await import('@/services/order/bill/made-portions');
+      const { billsMadeItemsOnly } = await import('@/services/order/bill/amounts-due');
       return billsMadeItemsOnly(outletId);
     },
     enabled: outletId !== '',

@@ -5,7 +5,7 @@ import { formatDateTime, parseStoredTime } from '@/lib/time';
 import { hasBackupPassword } from '@/services/device/backup-keys';
 import { LAST_BACKUP_KEY, localDate } from '@/services/device/backup.service';
 import { sumOfBills, unmadeText } from '@/lib/order/unpaid-orders';
-import { listOpenOrders } from '@/services/order/bill/made-portions';
+import { listOpenOrders } from '@/services/order/lists/open-orders';
 
 export type AlertType = 'low_stock' | 'shift_overdue' | 'pesanan_terbuka' | 'sync_warning' | 'backup_warning';
 

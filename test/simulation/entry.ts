@@ -76,7 +76,7 @@ export { localSalesReport } from '@/reports/sales';
 export { cancelOrder, voidOrder } from '@/services/order/undo/cancel-void';
 export { cartTariff } from '@/services/order/bill/cart-content';
 export { saveOrderOpen } from '@/services/order/bill/keep-bill';
-export { madeOnlyBill } from '@/services/order/bill/made-portions';
+export { madeOnlyBill } from '@/services/order/bill/amounts-due';
 export { readOffers } from '@/services/order/price/offers';
 export { resumeOrderToCart } from '@/services/order/bill/resume-order';
 export { promoteOpenOrderToPaid } from '@/services/order/pay/pay-bill';
@@ -86,7 +86,7 @@ export {
   OTHER_GUESTS,
   resolveReservationDeposit,
 } from '@/services/order/ground/deposit';
-export { readOrderDeposit } from '@/services/order/price/money-rules';
+export { readOrderDeposit } from '@/services/order/ground/deposit';
 export { priceBill } from '@/services/order/price/price-bill';
 export { refundOrderItems } from '@/services/order/undo/refund-items';
 export { refundOrder } from '@/services/order/undo/refund-order';

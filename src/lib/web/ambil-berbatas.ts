@@ -16,9 +16,7 @@ const BODY_TOTAL_MS = 600_000;
 const JSON_FIRST_READ_MS = 120_000;
 
 /** The requests under way, by the name of their lane. */
-export type Lanes = Map<string, { sejak: number }>;
-
-let lanes: Lanes = new Map();
+const lanes = new Map<string, { sejak: number }>();
 
 export interface BoundedRequest {
   method?: string;
@@ -102,13 +100,6 @@ export function lupakanSemuaDiJalan(): void {
   lanes.clear();
 }
 
-/** Where several tablets live in one process, each has lanes of its own. Returns the former ones. */
-export function swapLanes(next: Lanes): Lanes {
-  const former = lanes;
-  lanes = next;
-  return former;
-}
-
 /** Unlike the wall clock, nobody can set it back. */
 export function jamMonoton(): number {
   return globalThis.performance?.now() ?? Date.now();
@@ -116,11 +107,10 @@ export function jamMonoton(): number {
 
 function occupyLane(jalur: string, sent: Promise<Response>): void {
   const lane = { sejak: jamMonoton() };
-  const entered = lanes;
-  entered.set(jalur, lane);
+  lanes.set(jalur, lane);
   // A newer request of the lane keeps its own record.
   const leave = () => {
-    if (entered.get(jalur) === lane) entered.delete(jalur);
+    if (lanes.get(jalur) === lane) lanes.delete(jalur);
   };
   sent.then(leave, leave);
 }

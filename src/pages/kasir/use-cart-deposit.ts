@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
-import { readOrderDeposit } from '@/services/order/price/money-rules';
+import { readOrderDeposit } from '@/services/order/ground/deposit';
 import { resolveReservationDeposit } from '@/services/order/ground/deposit';
 import type { OrderMoney } from '@/lib/money/order-totals';
 import { useAppStore } from '@/stores/app.store';

@@ -8,8 +8,8 @@ import { roundRupiah } from '@/lib/money/order-totals';
 import { movedNote } from '@/lib/order/bill-notes';
 import { adoptOrderForKitchen } from '@/services/kitchen/outside-orders';
 import { changeOrder } from '@/services/order/bill/change-order';
-import { billsMadeItemsOnly } from '@/services/order/bill/made-portions';
-import { hasDeposit } from '@/services/order/price/money-rules';
+import { billsMadeItemsOnly } from '@/services/order/bill/amounts-due';
+import { hasDeposit } from '@/services/order/ground/deposit';
 import type { OrderRow } from '@/services/order/ground/order-row';
 import { readUnpaidOrders } from './bill-orders';
 import {

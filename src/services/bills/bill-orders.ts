@@ -3,7 +3,7 @@ import { IS_RENT_BILL_SQL, UNPAID_STATUS_SQL } from '@/db/order-status';
 import { committed } from '@/lib/committed';
 import { kunciBill } from '@/lib/order/open-bill';
 import { COUNTED_DEPOSIT_SQL } from '@/services/order/ground/deposit';
-import { hasDeposit } from '@/services/order/price/money-rules';
+import { hasDeposit } from '@/services/order/ground/deposit';
 import type { OrderRow } from '@/services/order/ground/order-row';
 import { mergeOpenOrders } from './merge-orders';
 import { holdOrder } from './take-over';

@@ -7,7 +7,7 @@ import { portionId } from '@/lib/order/portion-id';
 import { readCancellationFacts } from '@/services/accounts/rights/order-approval';
 import { adoptOrderForKitchen } from '@/services/kitchen/outside-orders';
 import { changeOrder } from '@/services/order/bill/change-order';
-import { hasDeposit } from '@/services/order/price/money-rules';
+import { hasDeposit } from '@/services/order/ground/deposit';
 import { guestsJoinStatement } from '@/services/order/ground/deposit';
 import { belumLunas, type OrderRow } from '@/services/order/ground/order-row';
 import { assertOrderHeldHere } from '@/services/order/ground/order-holder';

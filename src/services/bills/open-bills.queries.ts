@@ -17,7 +17,7 @@ export const billContentsQuery = (orderIds: readonly string[], madeOnly: boolean
   queryOptions({
     queryKey: ['open-bill', 'isi', madeOnly, ...orderIds],
     queryFn: async () => {
-      const { billItemRows } = await import('@/services/order/bill/made-portions');
+      const { billItemRows } = await import('@/services/order/bill/amounts-due');
       return billItemRows(orderIds, madeOnly);
     },
   });

@@ -8,7 +8,7 @@ import {
   orderBillSummaries,
   sumsPaidAsOne,
   type OrderBillSummary,
-} from '@/services/order/bill/made-portions';
+} from '@/services/order/bill/amounts-due';
 import { ordersToJoin, readUnpaidOrders } from './bill-orders';
 
 /** The order that its table shows: the floor plan has it already, unless it has lost the table meanwhile. */

@@ -11,7 +11,7 @@ import {
 } from '@/lib/order/open-bill';
 import { normalNama } from '@/lib/people/buyer-name';
 import { hpBisaKodePribadi, rapikanHP } from '@/lib/people/phone-field';
-import { billsMadeItemsOnly, orderBillSummaries } from '@/services/order/bill/made-portions';
+import { billsMadeItemsOnly, orderBillSummaries } from '@/services/order/bill/amounts-due';
 import { readOpenBills, UNPAID_COLUMNS_SQL } from './open-bills';
 
 type Order = UnpaidOrder & { outlet_id: string };

@@ -2,7 +2,7 @@ import { queryOptions } from '@tanstack/react-query';
 import { getFirst } from '@/db/database';
 import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import { barangBelumDibuat, type UnmadeLine } from '@/services/kitchen/kitchen-queue';
-import { billsMadeItemsOnly, orderBillSummaries } from '@/services/order/bill/made-portions';
+import { billsMadeItemsOnly, orderBillSummaries } from '@/services/order/bill/amounts-due';
 import { notaUntukDisatukan } from './bill-orders';
 
 /** What has to be settled before a saved bill can be paid. */

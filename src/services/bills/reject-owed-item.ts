@@ -2,7 +2,7 @@ import { queryOptions } from '@tanstack/react-query';
 import { refundHandoverText } from '@/lib/money/refund-instruction';
 import type { Approval } from '@/lib/people/approval';
 import { approvalWithoutPin } from '@/services/accounts/rights/approval';
-import type { ReturnLine } from '@/services/order/price/money-rules';
+import type { ReturnLine } from '@/services/order/undo/partial-refund';
 import { pratinjauReturSebagian, refundOrderItems } from '@/services/order/undo/refund-items';
 import { AWALAN_TOLAK } from './reject-item';
 

@@ -22,7 +22,7 @@ import { derivedId } from '@/lib/derived-id';
 import { portionId } from '@/lib/order/portion-id';
 import { readCancellationFacts } from '@/services/accounts/rights/order-approval';
 import { changeOrder } from '@/services/order/bill/change-order';
-import { hasDeposit } from '@/services/order/price/money-rules';
+import { hasDeposit } from '@/services/order/ground/deposit';
 import { belumLunas, type OrderRow } from '@/services/order/ground/order-row';
 import { assertOrderHeldHere } from '@/services/order/ground/order-holder';
 import { billContent, orderDiscountRow, rowsBehind } from '@/services/order/ground/bill-content';

@@ -11,7 +11,7 @@ import {
   OTHER_GUESTS,
 } from '@/services/order/ground/deposit';
 import { promoteOpenOrderToPaid } from '@/services/order/pay/pay-bill';
-import { readOrderDeposit } from '@/services/order/price/money-rules';
+import { readOrderDeposit } from '@/services/order/ground/deposit';
 import { openTestDatabase } from '#test/database';
 import { reservationOf, reserveTable } from '#test/reservations';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';

@@ -19,7 +19,7 @@ import { newId } from '@/lib/uuid';
 import { hearNewsFirst } from '@/services/central/hear-news';
 import { readPeople } from '@/services/accounts/rights/person';
 import { assertMayManageReservations, maySetReservations } from '@/services/accounts/rights/reservations';
-import { listOpenOrders, type UnpaidOrderRow } from '@/services/order/bill/made-portions';
+import { listOpenOrders, type UnpaidOrderRow } from '@/services/order/lists/open-orders';
 import { billOfGuestsStatement, lastSeenOrder, seatedHereStatement } from '@/services/order/ground/deposit';
 import {
   approverOfDeposit,

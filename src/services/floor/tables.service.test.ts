@@ -5,7 +5,7 @@ import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import { landBeforeNextChange, openTestDatabase } from '#test/database';
 import { reserveTable } from '#test/reservations';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
-import { readOrderDeposit } from '@/services/order/price/money-rules';
+import { readOrderDeposit } from '@/services/order/ground/deposit';
 import { giveBillToGuests, setReservationStatus } from './reservations';
 import { daftarMejaPilihan, moveOpenOrder, sesuaikanMejaNota } from './tables.service';
 

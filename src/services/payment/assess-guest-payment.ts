@@ -6,7 +6,7 @@ import { guestPaymentProof } from '@/lib/order/guest-payment-proof';
 import { notaSatuTagihan } from '@/services/bills/bill-orders';
 import { readWithMerges } from '@/services/bills/merge-orders';
 import { barangBelumDibuat } from '@/services/kitchen/kitchen-queue';
-import { billsMadeItemsOnly } from '@/services/order/bill/made-portions';
+import { billsMadeItemsOnly } from '@/services/order/bill/amounts-due';
 import { belumLunas } from '@/services/order/ground/order-row';
 
 /** Whether the bill can be settled with what its guest has paid. */

@@ -9,7 +9,7 @@ import { saveLoyaltyProgram, saveLoyaltyTiers } from '@/services/customers/loyal
 import { lookupMemberBenefits } from '@/services/customers/member-benefits';
 import { changedSinceOpened } from '@/services/bills/bill-news';
 import { cartTotals } from '@/services/order/bill/cart-content';
-import { orderBillSummary } from '@/services/order/bill/made-portions';
+import { orderBillSummary } from '@/services/order/bill/amounts-due';
 import { resumeOrderToCart } from '@/services/order/bill/resume-order';
 import { PerluPembatalanBarang } from '@/services/order/ground/refusals';
 import { useCartStore } from '@/stores/cart.store';

@@ -6,7 +6,7 @@ import { guestPaymentProof } from '@/lib/order/guest-payment-proof';
 import { requireGuestPaymentRight } from '@/services/accounts/rights/payment';
 import { notaTerpisahBill, satukanTagihan } from '@/services/bills/bill-orders';
 import { cartTotals } from '@/services/order/bill/cart-content';
-import { resolvePaymentShift } from '@/services/order/price/money-rules';
+import { resolvePaymentShift } from '@/services/order/ground/payment-shift';
 import { belumLunas, getOrderOrFail } from '@/services/order/ground/order-row';
 import { resumeOrderToCart } from '@/services/order/bill/resume-order';
 import { promoteOpenOrderToPaid } from '@/services/order/pay/pay-bill';

@@ -16,7 +16,7 @@ import { buildShiftSummaryText } from '@/services/cash/shift-recap';
 import { getShiftSummary } from '@/services/cash/shift-summary.service';
 import { getShiftById, shiftRecapPeople } from '@/services/cash/shift.service';
 import { unmadeText } from '@/lib/order/unpaid-orders';
-import { madeOnlyBill, orderBillSummary, billTotalsOfNow } from '@/services/order/bill/made-portions';
+import { madeOnlyBill, orderBillSummary, billTotalsOfNow } from '@/services/order/bill/amounts-due';
 import { printAtCounter, type PrintResult } from './print-result';
 import { loadReceiptData, type ReceiptData } from './receipt-data';
 

@@ -11,7 +11,7 @@ import { nowIso } from '@/lib/time';
 import { hearNewsFirst } from '@/services/central/hear-news';
 import { may, readPeople } from '@/services/accounts/rights/person';
 import { drawerChanged, readExpectedCash, shiftClosed } from '@/services/cash/drawer-cash';
-import { openOrdersOfShift } from '@/services/order/bill/made-portions';
+import { openOrdersOfShift } from '@/services/order/lists/open-orders';
 import {
   DRAWER_COUNT_KEY_PREFIX,
   filledOrNull,

@@ -14,7 +14,7 @@ import {
   type OtherDeviceDrawer,
 } from '@/services/cash/other-device-drawer';
 import { getOpenShiftOfUser } from '@/services/cash/shift.service';
-import { listOpenOrders, type UnpaidOrderRow } from '@/services/order/bill/made-portions';
+import { listOpenOrders, type UnpaidOrderRow } from '@/services/order/lists/open-orders';
 
 export interface OpenShiftRequest {
   userId: string;

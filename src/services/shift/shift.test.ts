@@ -4,7 +4,7 @@ import type { Tables } from '@/db/rows';
 import { readSetting } from '@/db/settings';
 import { insertRow } from '@/db/statements';
 import { parseInheritedOrders } from '@/lib/order/unpaid-orders';
-import { openOrdersOfShift } from '@/services/order/bill/made-portions';
+import { openOrdersOfShift } from '@/services/order/lists/open-orders';
 import { saveOrder } from '@/services/order/pay/save-paid';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import { approvalBy } from '#test/accounts';

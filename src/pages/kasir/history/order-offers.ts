@@ -7,7 +7,7 @@ import {
   bonSudahDicicil,
   nilaiRefundPenuh,
   refundButuhShift,
-} from '@/services/order/price/money-rules';
+} from '@/services/order/undo/undo-rules';
 import { belumLunas } from '@/services/order/ground/order-row';
 
 export type Offer = 'hidden' | 'disabled' | 'ready';

@@ -9,7 +9,7 @@ import { messageOf } from '@/lib/message-of';
 import type { Approval } from '@/lib/people/approval';
 import { formatQtyTimesSign, parseQuantityText } from '@/lib/money/quantity';
 import { newId } from '@/lib/uuid';
-import { returnLinesFromQuantities, type ReturnLine } from '@/services/order/price/money-rules';
+import { returnLinesFromQuantities, type ReturnLine } from '@/services/order/undo/partial-refund';
 import { pratinjauReturSebagian } from '@/services/order/undo/refund-items';
 import { useAuthStore } from '@/stores/auth.store';
 

@@ -1,12 +1,14 @@
 import type { Obstacle } from '@/db/checked-change';
-import { query, type BatchStatement, type Query } from '@/db/database';
+import { getFirst, query, type BatchStatement, type Query } from '@/db/database';
 import { SETTLED_STATUS_SQL, statusList, UNPAID_STATUS_SQL } from '@/db/order-status';
 import { deleteSettingStatement, settingUpsertStatement } from '@/db/settings';
 import { updateRow } from '@/db/statements';
 import type { Tables } from '@/db/rows';
 import { UNPAID_STATUSES, type OrderType } from '@/lib/order/order-values';
+import { positive } from '@/lib/money/order-totals';
 import { serverNowIso } from '@/lib/server-clock';
 import { todayWib, wibDate } from '@/lib/time';
+import type { OrderRow } from './order-row';
 
 const IS_PAID_SQL = `status NOT IN ${statusList([...UNPAID_STATUSES, 'cancelled', 'voided', 'void'])}`;
 
@@ -268,4 +270,25 @@ async function seatedGuests(
 
 export function isCalledOff({ status }: { status: string | null }): boolean {
   return status === 'cancelled' || status === 'no_show';
+}
+
+/** Such a bill is paid as it stands: with fewer dishes it may cost less than was paid before. */
+export function hasDeposit({
+  reservation_id,
+  deposit_amount,
+}: Pick<OrderRow, 'reservation_id' | 'deposit_amount'>): boolean {
+  return Boolean(reservation_id) || (deposit_amount ?? 0) > 0;
+}
+
+/** What was paid of the order beforehand, and how much of it from the member's balance. */
+export async function readOrderDeposit(
+  orderId: string,
+): Promise<{ dp: number; dpSaldo: number; /** Counted before, and gone elsewhere since. */ hilang: number }> {
+  const order = await getFirst<Pick<OrderRow, 'deposit_amount' | 'dp_saldo'> & { stored: number | null }>(
+    `SELECT dp_saldo, deposit_amount AS stored, CASE WHEN ${UNPAID_STATUS_SQL} THEN ${COUNTED_DEPOSIT_SQL} ELSE deposit_amount END AS deposit_amount
+     FROM orders AS o WHERE id = ?`,
+    [orderId],
+  );
+  const dp = positive(order?.deposit_amount);
+  return { dp, dpSaldo: positive(order?.dp_saldo), hilang: positive(positive(order?.stored) - dp) };
 }

@@ -4,7 +4,7 @@ export const openOrdersQuery = (outletId: string) =>
   queryOptions({
     queryKey: ['pesanan-terbuka', outletId],
     queryFn: async () => {
-      const { listOpenOrders } = await import('@/services/order/bill/made-portions');
+      const { listOpenOrders } = await import('@/services/order/lists/open-orders');
       return listOpenOrders(outletId);
     },
   });
@@ -14,7 +14,7 @@ export const shiftOrdersQuery = (outletId: string, shiftId: string) =>
   queryOptions({
     queryKey: ['pesanan-tanggungan', outletId, shiftId],
     queryFn: async () => {
-      const { openOrdersOfShift } = await import('@/services/order/bill/made-portions');
+      const { openOrdersOfShift } = await import('@/services/order/lists/open-orders');
       return openOrdersOfShift(outletId, shiftId);
     },
   });

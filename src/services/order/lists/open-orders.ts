@@ -1,6 +1,46 @@
-import { query } from '@/db/database';
-import { UNPAID_STATUS_SQL } from '@/db/order-status';
+import { getFirst, query, type Query } from '@/db/database';
+import { IS_BILL_SQL, UNPAID_STATUS_SQL } from '@/db/order-status';
 import type { OrderType } from '@/lib/order/order-values';
+import type { BillDue } from '@/lib/order/unpaid-orders';
+import { listOpenDrawers } from '@/services/cash/open-drawers.service';
+import { withAmountsDue } from '@/services/order/bill/amounts-due';
+import type { OrderRow } from '@/services/order/ground/order-row';
+
+export type UnpaidOrderRow = OrderRow &
+  BillDue & {
+    table_number: string | null;
+    /** An earlier shift left it. */
+    warisan: number;
+    /** What is still to be paid; the stored total may be of other charges, and knows no deposit. */
+    total: number;
+  };
+
+export async function listOpenOrders(outletId: string, read: Query = query): Promise<UnpaidOrderRow[]> {
+  const orders = await read<UnpaidOrderRow>(
+    `SELECT o.*, meja.table_number, COALESCE(asal.status = 'closed', 0) AS warisan
+     FROM orders AS o
+     LEFT JOIN dining_tables AS meja ON meja.id = o.table_id
+     LEFT JOIN shifts AS asal ON asal.id = COALESCE(o.shift_id, o.shift_id_asal)
+     WHERE o.outlet_id = ? AND o.${UNPAID_STATUS_SQL} AND ${IS_BILL_SQL} ORDER BY o.created_at`,
+    [outletId],
+  );
+  return withAmountsDue(orders, outletId, read);
+}
+
+/** What the shift answers for when it closes: all that no other open drawer does, on this tablet or another. */
+export async function openOrdersOfShift(
+  outletId: string,
+  shiftId: string,
+  read?: Query,
+): Promise<UnpaidOrderRow[]> {
+  const [orders, drawers] = await Promise.all([
+    listOpenOrders(outletId, read),
+    listOpenDrawers(outletId, read),
+  ]);
+  const others = new Set(drawers.map(({ id }) => id).filter((id) => id !== shiftId));
+  // Many a bill from the central server has no shift.
+  return orders.filter((order) => !others.has(order.shift_id ?? order.shift_id_asal ?? ''));
+}
 
 export interface ParkedOrder {
   id: string;
@@ -28,5 +68,15 @@ export function listParkedOrders(outletId: string): Promise<ParkedOrder[]> {
             AND awal.${UNPAID_STATUS_SQL} ORDER BY awal.created_at, awal.id LIMIT 1)))
      ORDER BY created_at DESC`,
     [outletId],
+  );
+}
+
+export async function findOpenOrderForTable(
+  tableId: string,
+): Promise<{ orderId: string; localOrderNumber: string } | null> {
+  return getFirst(
+    `SELECT id AS orderId, local_order_number AS localOrderNumber FROM orders
+     WHERE table_id = ? AND ${UNPAID_STATUS_SQL} ORDER BY created_at DESC LIMIT 1`,
+    [tableId],
   );
 }

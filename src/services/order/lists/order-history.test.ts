@@ -7,7 +7,7 @@ import { amountDue } from '@/lib/money/order-totals';
 import { todayWib } from '@/lib/time';
 import { recordReceivablePayment } from '@/services/cash/receivables';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
-import { orderBillSummary } from '@/services/order/bill/made-portions';
+import { orderBillSummary } from '@/services/order/bill/amounts-due';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, outletHere, userOf, type Counter } from '#test/sale';
 import { HISTORY_LIMIT, listOrderHistory, readOrderDetail, type HistoryFilter } from './order-history';

@@ -8,15 +8,9 @@ import type { PaymentPart } from '@/lib/money/split-payment';
 import { dishName } from '@/lib/order/dish-name';
 import { wibDayBounds } from '@/lib/time';
 import { readLineChildren } from '@/services/order/ground/line-children';
-import {
-  barangSudahDiretur,
-  cicilanBon,
-  kasirShift,
-  readOrderDeposit,
-  shiftNotaTerbuka,
-} from '@/services/order/price/money-rules';
+import { readOrderDeposit } from '@/services/order/ground/deposit';
 import { belumLunas, type OrderRow } from '@/services/order/ground/order-row';
-import { billTotalsOfNow, withAmountsDue } from '@/services/order/bill/made-portions';
+import { billTotalsOfNow, withAmountsDue } from '@/services/order/bill/amounts-due';
 import type { BillDue } from '@/lib/order/unpaid-orders';
 
 export const HISTORY_LIMIT = 200;
@@ -187,4 +181,35 @@ function historyClause({ outletId, from, to, status, search, ownerId }: HistoryF
   }
   if (ownerId) parts.push([HISTORY_OWN_SHIFT_SQL, ownerId]);
   return [parts.map(([part]) => part).join(' AND '), parts.flatMap(([, ...values]) => values)];
+}
+
+export async function barangSudahDiretur(orderId: string): Promise<Map<string, number>> {
+  const rows = await query<{ id: string; quantity: number }>(
+    `SELECT retur.order_item_id AS id, SUM(retur.quantity) AS quantity FROM refund_items AS retur
+     JOIN order_items AS oi ON oi.id = retur.order_item_id JOIN refunds ON refunds.id = retur.refund_id
+     WHERE oi.order_id = ? AND ${isOfOwnPayment('refunds')} GROUP BY retur.order_item_id`,
+    [orderId],
+  );
+  return new Map(rows.map(({ id, quantity }) => [id, quantity]));
+}
+
+export async function cicilanBon(orderId: string): Promise<number> {
+  const row = await getFirst<{ paid: number | null }>(
+    'SELECT paid_amount AS paid FROM receivables WHERE order_id = ?',
+    [orderId],
+  );
+  return row?.paid ?? 0;
+}
+
+export async function shiftNotaTerbuka(shiftId: string | null): Promise<boolean> {
+  const open = await getFirst("SELECT 1 FROM shifts WHERE id = ? AND status = 'open'", [shiftId]);
+  return open !== null;
+}
+
+export async function kasirShift(shiftId: string | null): Promise<string | null> {
+  const row = await getFirst<{ name: string }>(
+    'SELECT users.name FROM shifts JOIN users ON users.id = shifts.user_id WHERE shifts.id = ?',
+    [shiftId],
+  );
+  return row?.name ?? null;
 }

@@ -7,7 +7,7 @@ import { assertMayGiveCredit, assertMayTakePayment } from '@/services/accounts/r
 import { readPointFacts, type PointFacts } from '@/services/customers/loyalty-points';
 import { assertDpUnchanged, validateCheckout, type CheckoutPayment } from './checkout-checks';
 import type { BillContent } from '@/services/order/price/price-bill';
-import { resolvePaymentShift } from '@/services/order/price/money-rules';
+import { resolvePaymentShift } from '@/services/order/ground/payment-shift';
 import {
   readSale,
   type SaleFacts,

@@ -30,7 +30,7 @@ import {
   bagianTunaiNota,
   bonSudahDicicil,
   uangKembaliVoid,
-} from '@/services/order/price/money-rules';
+} from '@/services/order/undo/undo-rules';
 import { belumLunas, type OrderRow } from '@/services/order/ground/order-row';
 import { assertOrderHeldHere } from '@/services/order/ground/order-holder';
 import { reversePoints } from './points-reversal';

@@ -4,6 +4,7 @@ import { seededRandom } from '#test/random';
 import {
   apportionPartialRefund,
   goodsTotal,
+  returnLinesFromQuantities,
   type PartialRefundResult,
   type RefundableLine,
   type RefundedOrderMoney,
@@ -124,3 +125,16 @@ function refundable(line: SoldLine, index: number): RefundableLine {
 function left({ quantity, sudah }: RefundableLine): number {
   return Math.round((quantity - sudah) * 1000) / 1000;
 }
+
+test('returned quantities are whole, or weighed to the gram', () => {
+  const typed = new Map([
+    ['buah', 1.5],
+    ['setengah', 0.5],
+    ['kg', 0.25],
+    ['kosong', Number.NaN],
+  ]);
+  expect(returnLinesFromQuantities(typed, (id) => (id === 'kg' ? 'kg' : null))).toEqual([
+    { order_item_id: 'buah', quantity: 1 },
+    { order_item_id: 'kg', quantity: 0.25 },
+  ]);
+});

@@ -1,6 +1,5 @@
 import { roundRupiah } from '@/lib/money/order-totals';
 import { formatQtyUnit, isValidQty, priceTimesQty, subtractQty, toMilli } from '@/lib/money/quantity';
-import type { ReturnLine } from '@/services/order/price/money-rules';
 
 /** The order's money as far as its lines share it. */
 export interface RefundedOrderMoney {
@@ -35,6 +34,24 @@ export interface PartialRefundResult {
   porsi: number;
   /** For each requested line, in the order's order. */
   per_baris: number[];
+}
+
+export interface ReturnLine {
+  order_item_id: string;
+  quantity: number;
+}
+
+export function returnLinesFromQuantities(
+  quantities: ReadonlyMap<string, number>,
+  unitOf: (orderItemId: string) => string | null,
+): ReturnLine[] {
+  const lines: ReturnLine[] = [];
+  for (const [order_item_id, typed] of quantities) {
+    if (!Number.isFinite(typed)) continue;
+    const quantity = unitOf(order_item_id) ? toMilli(typed) / 1000 : Math.floor(typed);
+    if (quantity > 0) lines.push({ order_item_id, quantity });
+  }
+  return lines;
 }
 
 /** Gives the lines with what is asked of each, or refuses it. */

@@ -15,12 +15,8 @@ import { hearNewsFirst } from '@/services/central/hear-news';
 import { refuseBuiltInPinSelfApproval } from '@/services/accounts/rights/approval';
 import { jenisPostingRetur, pendingPostingStatement, runPosting } from '@/services/stock/postings';
 import { changeOrder } from '@/services/order/bill/change-order';
-import {
-  PESAN_RETUR_SALDO,
-  metodeUangRetur,
-  refundRefusalReason,
-  type ReturnLine,
-} from '@/services/order/price/money-rules';
+import { PESAN_RETUR_SALDO, metodeUangRetur, refundRefusalReason } from '@/services/order/undo/undo-rules';
+import { type ReturnLine } from '@/services/order/undo/partial-refund';
 import type { OrderRow } from '@/services/order/ground/order-row';
 import {
   apportionPartialRefund,

@@ -7,7 +7,8 @@ import { canRefundOrders } from '@/lib/people/hak-akses';
 import { may } from '@/services/accounts/rights/person';
 import { assertWithinDrawerCash, shiftClosed } from '@/services/cash/drawer-cash';
 import { moveDrawerCash } from '@/services/cash/drawer-movement';
-import { depositInHand, resolvePaymentShift } from '@/services/order/price/money-rules';
+import { depositInHand } from '@/services/order/undo/undo-rules';
+import { resolvePaymentShift } from '@/services/order/ground/payment-shift';
 import type { OrderActionRequest, UndoFacts } from './undo-facts';
 
 export function requireRefundApprover(

@@ -19,7 +19,7 @@ import {
   metodeUangRetur,
   nilaiRefundPenuh,
   PESAN_REFUND_TANPA_NILAI,
-} from '@/services/order/price/money-rules';
+} from '@/services/order/undo/undo-rules';
 import type { OrderRow } from '@/services/order/ground/order-row';
 import { reversePoints } from './points-reversal';
 import { cashGivenBack, giveBackCash, requireRefundApprover } from './refund-money';

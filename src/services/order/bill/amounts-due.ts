@@ -1,18 +1,11 @@
 import { readOutlet } from '@/db/current-outlet';
 import { getFirst, query, type Query } from '@/db/database';
-import {
-  IS_BILL_SQL,
-  MADE_PORTIONS_SQL,
-  NOT_YET_MADE_SQL,
-  UNPAID_STATUS_SQL,
-  madePortionsByLine,
-} from '@/db/order-status';
+import { MADE_PORTIONS_SQL, NOT_YET_MADE_SQL, madePortionsByLine } from '@/db/order-status';
 import { COUNTED_DEPOSIT_SQL } from '@/services/order/ground/deposit';
 import { marks } from '@/db/statements';
 import { discountAmountOf, type CartLine } from '@/lib/order/cart-line';
 import { amountDue, roundRupiah, type PricedLine } from '@/lib/money/order-totals';
 import type { BillDue } from '@/lib/order/unpaid-orders';
-import { listOpenDrawers } from '@/services/cash/open-drawers.service';
 import { belumLunas, type OrderRow } from '@/services/order/ground/order-row';
 import { shownTotals } from '@/services/order/bill/recompute-totals';
 import { readBillContents, readBillCosts } from '@/services/order/ground/bill-content';
@@ -39,15 +32,6 @@ export interface BillItemRow {
   pada: string | null;
   menunggu: boolean;
 }
-
-export type UnpaidOrderRow = OrderRow &
-  BillDue & {
-    table_number: string | null;
-    /** An earlier shift left it. */
-    warisan: number;
-    /** What is still to be paid; the stored total may be of other charges, and knows no deposit. */
-    total: number;
-  };
 
 type Totals = ReturnType<typeof shownTotals>;
 
@@ -264,18 +248,6 @@ export async function billItemRows(orderIds: readonly string[], madeOnly: boolea
   });
 }
 
-export async function listOpenOrders(outletId: string, read: Query = query): Promise<UnpaidOrderRow[]> {
-  const orders = await read<UnpaidOrderRow>(
-    `SELECT o.*, meja.table_number, COALESCE(asal.status = 'closed', 0) AS warisan
-     FROM orders AS o
-     LEFT JOIN dining_tables AS meja ON meja.id = o.table_id
-     LEFT JOIN shifts AS asal ON asal.id = COALESCE(o.shift_id, o.shift_id_asal)
-     WHERE o.outlet_id = ? AND o.${UNPAID_STATUS_SQL} AND ${IS_BILL_SQL} ORDER BY o.created_at`,
-    [outletId],
-  );
-  return withAmountsDue(orders, outletId, read);
-}
-
 /** Unpaid orders of an outlet, each with what its guests have to pay for it now. */
 export async function withAmountsDue<Order extends { id: string }>(
   orders: readonly Order[],
@@ -293,19 +265,4 @@ export async function withAmountsDue<Order extends { id: string }>(
     const { total = 0, totalSemua, belum } = bills.get(order.id) ?? {};
     return { ...order, total, ...(madeOnly && { total_semua: totalSemua, belum }) };
   });
-}
-
-/** What the shift answers for when it closes: all that no other open drawer does, on this tablet or another. */
-export async function openOrdersOfShift(
-  outletId: string,
-  shiftId: string,
-  read?: Query,
-): Promise<UnpaidOrderRow[]> {
-  const [orders, drawers] = await Promise.all([
-    listOpenOrders(outletId, read),
-    listOpenDrawers(outletId, read),
-  ]);
-  const others = new Set(drawers.map(({ id }) => id).filter((id) => id !== shiftId));
-  // Many a bill from the central server has no shift.
-  return orders.filter((order) => !others.has(order.shift_id ?? order.shift_id_asal ?? ''));
 }

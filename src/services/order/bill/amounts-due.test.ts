@@ -10,11 +10,10 @@ import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import {
   billItemRows,
   billTotalsOfNow,
-  listOpenOrders,
   madeOnlyBill,
-  openOrdersOfShift,
   orderBillSummary,
-} from './made-portions';
+} from '@/services/order/bill/amounts-due';
+import { listOpenOrders } from '@/services/order/lists/open-orders';
 import { refundOrderItems } from '@/services/order/undo/refund-items';
 import { saveOrder, type SaveOrderInput } from '@/services/order/pay/save-paid';
 import { saveOrderOpen } from './keep-bill';
@@ -123,13 +122,6 @@ test.each([
   expect(await billTotalsOfNow(bill)).toMatchObject({ total });
 });
 
-test('an order without a dish or an amount is nobody’s bill', async () => {
-  await openBill(await cartOf(1));
-  await run(`INSERT INTO orders (id, outlet_id, local_order_number, status, order_type, total)
-    SELECT 'kosong', outlet_id, 'P-2', 'open', order_type, 0 FROM orders`);
-  expect(await listOpenOrders(counter.outlet.id)).toHaveLength(1);
-});
-
 test('a bill whose locked tariff has not arrived yet is listed as it was stored, and stops no other', async () => {
   const bill = await openBill(await cartOf(5, 1));
   await openBill(await cartOf(1));
@@ -139,14 +131,6 @@ test('a bill whose locked tariff has not arrived yet is listed as it was stored,
   const listed = await listOpenOrders(counter.outlet.id);
   expect(listed.map((order) => order.total)).toEqual([total, expect.any(Number)]);
   await expect(madeOnlyBill(bill)).rejects.toThrow('belum lengkap');
-});
-
-test('the next shift inherits what the last one left unpaid', async () => {
-  const bill = await openBill(await cartOf(1));
-  expect(await openOrdersOfShift(counter.outlet.id, 'berikutnya')).toEqual([]);
-  await run("UPDATE shifts SET status = 'closed'");
-  const inherited = await openOrdersOfShift(counter.outlet.id, 'berikutnya');
-  expect(inherited.map(({ id, warisan }) => [id, warisan])).toEqual([[bill, 1]]);
 });
 
 test('a table goes to its oldest unpaid bill, and is free after the last', async () => {

@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react';
-import { HashRouter } from 'react-router';
 import { useLastScreen } from '@/components/last-screen';
 import { ToastHost } from '@/components/ui/Toast';
 import { keepDatabaseSafe } from '@/db/safekeeping';
 import { messageOf } from '@/lib/message-of';
+import { AppRouter } from './AppRouter';
 import { AppShell } from './AppShell';
 import { BackButtonHandler } from './BackButtonHandler';
 import { loginScreen } from './pages';
@@ -44,10 +44,10 @@ export function AppRoot() {
     );
   }
   return (
-    <HashRouter>
+    <AppRouter>
       <BackButtonHandler />
       <AppShell />
       <UpdateDialog />
-    </HashRouter>
+    </AppRouter>
   );
 }

@@ -8,7 +8,7 @@ import type { SplitPartKind } from '@/lib/money/split-payment';
 import { pathOf } from '@/lib/shell/screens';
 import { useOrderDiscount } from '@/pages/kasir/counter/use-order-discount';
 import type { PaymentInput } from '@/services/payment/process-payment';
-import { useCartStoring } from '@/stores/cart-storing';
+import { UNTOLD_MS, useCartStoring } from '@/stores/cart-storing';
 import { useCartStore } from '@/stores/cart.store';
 import { differsFromSavedBill } from '@/stores/unsaved-changes';
 import { balanceBlock } from './balance-block';
@@ -42,7 +42,7 @@ export function useCheckoutFlow() {
   const { withApproval, askSuperior, pinPad } = useWithApproval();
   const checkout = useCheckout(method, withApproval);
   const { money, cash, debtor, question, setError } = checkout;
-  const isStoring = useCartStoring((state) => state.isStoring);
+  const isStoring = useCartStoring((state) => state.isSlow);
   const isLocked = useCartStore((cart) => cart.kunciHarga !== null);
   const orderId = useCartStore((cart) => cart.currentOrderId);
   const savedBill = useCartStore((cart) => cart.savedBill);
@@ -74,23 +74,25 @@ export function useCheckoutFlow() {
     setError,
   );
 
-  const pay = async (input: PaymentInput) => {
-    // The cart empties before the screen has left.
-    setPaid(true);
-    const paid = await checkout.pay(input);
-    if (!paid || paid === 'ulangi') {
-      setPaid(false);
-      // The photo of the proof, the parts that guests have paid and the member that was found are still good.
-      if (!paid && input.method !== 'split' && input.method !== 'saldo') setStep(null);
-      return;
-    }
-    const warning = paid.warning ? `&peringatan=${encodeURIComponent(paid.warning)}` : '';
-    // The change is on the screen before the order is read again.
-    const amounts = input.method === 'split' ? undefined : shownAmounts(input, { ...checkout, toPay });
-    await navigate(`${pathOf('cashier')}?lunas=${encodeURIComponent(paid.orderId)}${warning}`, {
-      replace: true,
-      state: { amounts },
+  /** Tells whether it is paid. */
+  const pay = async (input: PaymentInput): Promise<boolean> => {
+    if (useCartStoring.getState().isStoring) return false;
+    const slow = setTimeout(() => setPaid(true), UNTOLD_MS);
+    const result = await checkout.pay(input, ({ orderId: paidId, warning: text }) => {
+      const warning = text ? `&peringatan=${encodeURIComponent(text)}` : '';
+      // The change is on the screen before the order is read again.
+      const amounts = input.method === 'split' ? undefined : shownAmounts(input, { ...checkout, toPay });
+      void navigate(`${pathOf('cashier')}?lunas=${encodeURIComponent(paidId)}${warning}`, {
+        replace: true,
+        state: { amounts, atOnce: true },
+      });
     });
+    clearTimeout(slow);
+    if (result === 'lunas') return true;
+    setPaid(false);
+    // The photo of the proof, the parts that guests have paid and the member that was found are still good.
+    if (result === null && input.method !== 'split' && input.method !== 'saldo') setStep(null);
+    return false;
   };
   const openPayment = () => {
     // The sheet that follows lies over the fields.
@@ -160,9 +162,9 @@ export function useCheckoutFlow() {
     payNow: () => central.beforePayment(openPayment),
     payExactly: () =>
       central.beforePayment(() => {
-        // Not before: the bill may cost something else by then.
-        checkout.setTendered(String(toPay));
-        void pay({ method: 'cash', namedId, received: toPay });
+        void pay({ method: 'cash', namedId, received: toPay }).then((isDone) => {
+          if (!isDone) checkout.setTendered(String(toPay));
+        });
       }),
     payInParts: (parts: NonNullable<PaymentInput['parts']>) =>
       central.beforePayment(() => void pay({ method: 'split', parts })),

@@ -67,8 +67,14 @@ export function useCheckout(
   const isTyped = tendered !== '' || amountDueWithTip(money) === 0;
   const cash = cashTenderCheck(money, isTyped ? Number(tendered) : Number.NaN);
 
-  /** Gives the paid order. Otherwise the cashier must do something first, or may try the same payment again. */
-  const pay = async (given: PaymentInput): Promise<PaidOrder | 'ulangi' | null> => {
+  /**
+   * Tells `onPaid` of the paid order as the cart empties. Otherwise the cashier must do something first, or may try the
+   * same payment again.
+   */
+  const pay = async (
+    given: PaymentInput,
+    onPaid: (paid: PaidOrder) => void,
+  ): Promise<'lunas' | 'ulangi' | null> => {
     if (!outlet || !user || !totals || !deposit.isSuccess) return null;
     const bill = {
       outletId: outlet.id,
@@ -88,12 +94,14 @@ export function useCheckout(
     try {
       return await withApproval(async (approvedBy) => {
         if (approvedBy) useCartStore.getState().approveDiscounts(approvedBy);
-        let paid: PaidOrder | null = null;
-        await whileStoringCart(async () => {
-          paid = await untilStored({ ...bill, cart: useCartStore.getState() }, input);
-          cart.clearCart();
-        });
-        return paid;
+        const hasRun = await whileStoringCart(
+          () => untilStored({ ...bill, cart: useCartStore.getState() }, input),
+          (paid) => {
+            cart.clearCart();
+            onPaid(paid);
+          },
+        );
+        return hasRun ? 'lunas' : null;
       });
     } catch (failure) {
       if (failure instanceof PerluPembatalanBarang) setQuestion({ lines: failure.barang, input });

@@ -35,6 +35,10 @@ let opening: Promise<SqliteConnection> | undefined;
 /** The engine has ended by itself: the next operation opens the database anew. */
 let hasEnded = false;
 const inTurn = createTurns();
+let writes = 0;
+
+/** Counts everything that may have changed the data. What was read stays true for as long as this stays the same. */
+export const writesSoFar = () => writes;
 
 /** Opens the database, with its schema and every migration, once per run of the app. */
 export function initDatabase(): Promise<SqliteConnection> {
@@ -64,7 +68,10 @@ export function databaseIn(lane: Lane) {
     statements: readonly BatchStatement[],
     operation: (db: SqliteConnection) => Promise<T>,
   ): Promise<T> => {
-    const result = await inLane(operation);
+    const result = await inLane((db) => {
+      writes += 1;
+      return operation(db);
+    });
     tellWritten(writtenTables(statements), lane === 'background');
     if (lane === 'counter') tellIfUnsent(statements);
     return result;
@@ -184,6 +191,7 @@ export function reopenDatabase(): Promise<void> {
 }
 
 async function open(): Promise<SqliteConnection> {
+  writes += 1;
   const host = await sqliteHost();
   const db = await host.open(NAME, () => {
     connection = undefined;
@@ -209,6 +217,7 @@ async function withoutForeignKeys<T>(
   work: (tools: TransactionTools) => Promise<T>,
   written: Set<string>,
 ): Promise<T> {
+  writes += 1;
   try {
     await db.execute('PRAGMA foreign_keys = OFF;', false);
     const [state] = await db.query('PRAGMA foreign_keys');

@@ -1,8 +1,8 @@
 import { create } from 'zustand';
 
 const DONE = { isStoring: false, isSlow: false };
-/** What is stored sooner needn't be told: drawing that would hold it up. */
-export const UNTOLD_MS = 100;
+/** What is over sooner needn't be told: drawing that would only hold it up. */
+export const UNTOLD_MS = 300;
 
 /**
  * The cart is being stored, by whichever screen began it. Until that is done nothing may change the

@@ -196,12 +196,12 @@ test.each([
 ])('of a %s the change is shown when the money is stored, before the stock has moved', async (_, isKept) => {
   const counter = await startSale([1], { customerName: 'Ratna' });
   if (isKept) cart().hydrateFromOrder(await resumeOrderToCart((await keepCart()).orderId));
-  let atChange: Promise<unknown> | undefined;
-  await pay(counter, undefined, undefined, () => {
-    atChange = getFirst(`SELECT orders.status, posting.status AS stock FROM orders
+  let atChange: unknown;
+  await pay(counter, undefined, undefined, async () => {
+    atChange = await getFirst(`SELECT orders.status, posting.status AS stock FROM orders
       JOIN inventory_postings AS posting ON posting.order_id = orders.id`);
   });
-  expect(await atChange).toEqual({ status: 'paid', stock: 'pending' });
+  expect(atChange).toEqual({ status: 'paid', stock: 'pending' });
 });
 
 test('a bill costs what the dashboard has stored with it, and its member collects points', async () => {
@@ -419,7 +419,7 @@ function pay(
   { outlet, seller, shiftId }: Counter,
   input: PaymentInput = { method: 'cash' },
   debtor = NOBODY,
-  onStored?: () => void,
+  onStored?: () => Promise<void>,
 ): Promise<{ orderId: string }> {
   const totals = cartTotals(cart(), outlet);
   const shown = { deposit: 0, tip: 0, tippedId: null, debtor };

@@ -3,6 +3,7 @@ import type { OrderTotals } from '@/lib/money/order-totals';
 import { SPLIT_METHOD, type PaymentMethod } from '@/lib/money/payment-methods';
 import { equalSplitNote, splitCashTotals, type PaymentPart } from '@/lib/money/split-payment';
 import type { Approval } from '@/lib/people/approval';
+import { createAnswers } from '@/db/answers';
 import { newId } from '@/lib/uuid';
 import { currentMemberId } from '@/services/customers/loyalty-members';
 import type { MemberBenefits } from '@/services/customers/member-benefits';
@@ -69,12 +70,12 @@ export interface PaidOrder {
 
 /**
  * Takes the money for a cart, a new sale's or a saved bill's. Whatever refuses it leaves everything as it was. Ends
- * when the stock has moved, too; `onStored` hears of the paid order before that.
+ * when the stock has moved, too. `onStored` hears of the paid order before that; the printers and the drawer wait for it.
  */
 export async function processPayment(
   shown: ShownBill,
   input: PaymentInput,
-  onStored?: (paid: PaidOrder) => void,
+  onStored?: (paid: PaidOrder) => Promise<void>,
 ): Promise<PaidOrder> {
   const bill = { ...shown, cart: await withEntriesOfBill(shown.cart) };
   const { cart, outletId, userId, debtor } = bill;
@@ -83,7 +84,7 @@ export async function processPayment(
   if (billId && !input.cancellation) await assertNothingTakenOff(billId, cart.items);
   const order = newOrderOf(cart, userId);
   const notes = [cart.notes, equalSplitNote(cart.splitCount)].filter(Boolean).join(' · ');
-  const terms = { ...order, ...(await paymentTerms(bill, input)), notes };
+  const terms = { ...order, ...(await paymentTerms(bill, input)), notes, answers: createAnswers() };
   const sale = billId
     ? {
         ...terms,
@@ -99,7 +100,7 @@ export async function processPayment(
     orderId: sale.orderId,
     warning: decision.keputusan === 'peringatan' ? decision.pesan : null,
   };
-  const tellStored = () => onStored?.(paid);
+  const tellStored = async () => onStored?.(paid);
   if (!('potonganDimuat' in sale)) await saveOrder(sale, tellStored);
   else if (input.balance) await payFromBalance(sale, input.balance);
   else await promoteOpenOrderToPaid(sale, tellStored);

@@ -14,13 +14,10 @@ import { hearNewsFirst, isServerSilent, noteSilence } from '@/services/central/h
 import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
-import { whileStoringCart } from '@/stores/cart-storing';
+import { UNTOLD_MS, whileStoringCart } from '@/stores/cart-storing';
 import { useCartStore } from '@/stores/cart.store';
 import { differsFromSavedBill } from '@/stores/unsaved-changes';
 import type { CentralBillCheckDialog } from './CentralBillCheckDialog';
-
-/** What is over sooner needn't be told. */
-const SHORT_MS = 300;
 
 interface Shown {
   news: BillNews;
@@ -77,7 +74,7 @@ export function useCentralCheck(
   /** As soon as the checkout opens, while the guest still has the money. The cashier goes on meanwhile. */
   const askAside = (orderId: string): (() => void) => {
     let isOver = false;
-    const timer = setTimeout(() => setAskingAside(true), SHORT_MS);
+    const timer = setTimeout(() => setAskingAside(true), UNTOLD_MS);
     const end = () => {
       isOver = true;
       clearTimeout(timer);

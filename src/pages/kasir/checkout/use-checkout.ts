@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import type { PaymentKind } from '@/lib/money/payment-methods';
+import { afterNextFrame } from '@/components/ui/next-frame';
 import { refusedEntry } from '@/components/ui/refused-entry';
 import { showToast } from '@/components/ui/Toast';
 import { useIsOpen } from '@/components/use-is-open';
@@ -23,6 +24,7 @@ import { useCartDeposit } from '@/pages/kasir/use-cart-deposit';
 import { useCartTariff, useCartTotals } from '@/pages/kasir/use-cart-totals';
 
 const UNPAID_MS = 8000;
+const SHOWN_MS = 500;
 
 /** What stands between a payment and its being stored; after the answer, the same payment goes on. */
 interface PaymentQuestion {
@@ -136,9 +138,17 @@ export function useCheckout(
   };
 }
 
-/** The change is due as soon as the money is stored: the stock may follow behind it. */
+/** The change is due as soon as the money is stored: printers, drawer and stock follow once it is on the screen. */
 function untilStored(bill: ShownBill, input: PaymentInput): Promise<PaidOrder> {
-  return new Promise((onStored, refuse) => {
-    processPayment(bill, input, onStored).then(onStored, refuse);
+  return new Promise((resolve, refuse) => {
+    const onStored = (paid: PaidOrder) => {
+      resolve(paid);
+      return new Promise<void>((isShown) => {
+        afterNextFrame(isShown);
+        // A screen that has gone dark draws nothing.
+        setTimeout(isShown, SHOWN_MS);
+      });
+    };
+    processPayment(bill, input, onStored).then(resolve, refuse);
   });
 }

@@ -44,10 +44,10 @@ export interface PromoteToPaidRequest extends BillChangeRequest, PaymentTerms {
   byGuest?: boolean;
 }
 
-/** Pays a stored bill as the cart holds it, at the table where the cart has put it. The stock moves after `onStored`. */
+/** Pays a stored bill as the cart holds it, at the table where the cart has put it. Whatever follows waits for `onStored`. */
 export async function promoteOpenOrderToPaid(
   request: PromoteToPaidRequest,
-  onStored?: () => void,
+  onStored?: () => Promise<void>,
 ): Promise<{ localOrderNumber: string }> {
   const { orderId, userId, payment, totals, items, byGuest } = request;
   const { order, shiftId, lines, deposit } = await changeOrder(
@@ -57,8 +57,8 @@ export async function promoteOpenOrderToPaid(
   );
   const outletId = order.outlet_id ?? '';
   const money = moneyReceived(request, deposit);
+  await onStored?.();
   committed({ kind: 'paid', orderId, userId, outletId, shiftId, money, byGuest });
-  onStored?.();
   logItemCancellation(orderId, userId, lines, request.pembatalan ?? null);
   await runPosting({ orderId, outletId, kind: 'deduct', items: soldItems(items), userId });
   void logAction({
@@ -74,7 +74,11 @@ export async function promoteOpenOrderToPaid(
 
 type BillPaymentFacts = PaymentFacts & BillChangeFacts;
 
-export async function readBillPayment(read: Query, request: PromoteToPaidRequest): Promise<BillPaymentFacts> {
+export async function readBillPayment(
+  query: Query,
+  request: PromoteToPaidRequest,
+): Promise<BillPaymentFacts> {
+  const read = request.answers?.(query) ?? query;
   const change = await readBillChange(read, request);
   const { outlet_id, price_level_id, delivery_partner_id } = change.bill.order;
   const facts = await readPayment(read, request, {

@@ -1,6 +1,7 @@
 import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
 import type { OrderType } from '@/lib/order/order-values';
 import type { OrderTotals } from '@/lib/money/order-totals';
+import type { Answers } from '@/db/answers';
 import type { Query } from '@/db/database';
 import type { Approval } from '@/lib/people/approval';
 import { assertMayGiveCredit, assertMayTakePayment } from '@/services/accounts/rights/payment';
@@ -41,6 +42,8 @@ export interface PaymentTerms {
   delivery?: { partnerId: string | null; fee: number } | null;
   receivable?: ReceivableRequest | null;
   customerId?: string | null;
+  /** What the checks before the payment have read serves the payment, too. */
+  answers?: Answers;
 }
 
 export interface LoyaltyCredit {

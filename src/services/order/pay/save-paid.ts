@@ -37,10 +37,10 @@ export interface SavedOrder {
 }
 
 /**
- * Turns a cart that was never stored into a paid order: all of it in one transaction, or nothing. The stock moves
- * after `onStored`.
+ * Turns a cart that was never stored into a paid order: all of it in one transaction, or nothing. Whatever follows it
+ * waits for `onStored`.
  */
-export async function saveOrder(input: SaveOrderInput, onStored?: () => void): Promise<SavedOrder> {
+export async function saveOrder(input: SaveOrderInput, onStored?: () => Promise<void>): Promise<SavedOrder> {
   const sale = { ...input, orderId: input.orderId ?? newId() };
   const { orderId, outletId, userId, payment, totals, items } = sale;
   const { shiftId, deposit, ...saved } = await writeChecked(
@@ -48,8 +48,8 @@ export async function saveOrder(input: SaveOrderInput, onStored?: () => void): P
     (facts) => storeNewSale(facts, sale),
   );
   const money = moneyReceived(sale, deposit);
+  await onStored?.();
   committed({ kind: 'paid', orderId, userId, outletId, shiftId, money });
-  onStored?.();
   await runPosting({ orderId, outletId, kind: 'deduct', items: soldItems(items), userId });
   void logAction({
     category: 'order',
@@ -75,7 +75,8 @@ export function soldItems(items: readonly CartLine[]): { item_id: string; quanti
 export type NewSale = SaveOrderInput & { orderId: string };
 type NewSaleFacts = PaymentFacts & NewOrderFacts;
 
-export async function readNewSale(read: Query, sale: NewSale): Promise<NewSaleFacts> {
+export async function readNewSale(query: Query, sale: NewSale): Promise<NewSaleFacts> {
+  const read = sale.answers?.(query) ?? query;
   const [facts, order] = await Promise.all([
     readPayment(read, sale, {
       ...sale,

@@ -1,5 +1,7 @@
 import { spawn } from 'node:child_process';
 import { availableParallelism } from 'node:os';
+import { openPromotedShop, playPromotedBill } from '#test/promoted-bill';
+import type { Counter } from '#test/sale';
 import { playDepositEvening } from '#test/simulation/deposit-evening';
 import { playHall } from '#test/simulation/hall-evening';
 import { playMatter } from '#test/simulation/pairs/matter-pair';
@@ -13,7 +15,8 @@ const FOR_SHORT_LIVES = ['--always-sparkplug', '--max-semi-space-size=64'];
 
 /**
  * What is played: days of several tablets, or two tablets that change one bill, or another matter, at nearly the same
- * moment (in chains, they go on changing it; in trios, there are three), or evenings with deposits.
+ * moment (in chains, they go on changing it; in trios, there are three), or evenings with deposits, or bills with
+ * random promotions.
  */
 const KINDS = {
   days: { name: 'Day', play: simulate },
@@ -22,12 +25,13 @@ const KINDS = {
   trios: { name: 'Trio', play: playTrio },
   matters: { name: 'Matter', play: playMatter },
   evenings: { name: 'Evening', play: playDepositEvening },
+  promotions: { name: 'Bill', play: playPromotions },
 };
 type Kind = keyof typeof KINDS;
 const isKind = (word: string | undefined): word is Kind => word !== undefined && word in KINDS;
 
 /**
- * npm run simulate -- [pairs | chains | trios | matters | evenings] [how many] [the number of the first]
+ * npm run simulate -- [pairs | chains | trios | matters | evenings | promotions] [how many] [the number of the first]
  * Without a number it takes days that nobody has seen. One alone is told with its whole story.
  */
 export default async function main(): Promise<void> {
@@ -49,6 +53,13 @@ export default async function main(): Promise<void> {
   const seconds = Math.round((performance.now() - began) / 1000);
   console.info(`${count} ${kind} from ${first} in ${seconds} s`);
   if (codes.some((code) => code !== 0)) process.exitCode = 1;
+}
+
+let shop: Promise<Counter> | undefined;
+
+/** One counter is enough for it. */
+async function playPromotions(_stage: unknown, seed: number) {
+  return playPromotedBill(await (shop ??= openPromotedShop()), seed);
 }
 
 function simulateBeside(kind: Kind, count: number, first: number): Promise<number | null> {

@@ -1,0 +1,77 @@
+import type { Tables } from '@/db/rows';
+
+type Promotion = Tables['promotions'];
+
+/** Fish is sold by the kilo, cake and tea are sweets. */
+export const PRICES = { kopi: 18_000, teh: 8000, kue: 22_000, ikan: 90_000 };
+export type Dish = keyof typeof PRICES;
+
+/** How much of each dish the guests want, without what comes as a gift. */
+export type Ordered = ReadonlyMap<Dish, number>;
+
+/**
+ * What dishes that are ordered at one moment cost with these promotions. Reckoned by dish, and not line by
+ * line: gifts cost nothing, so they don't appear.
+ */
+export function priceOf(
+  ordered: Ordered,
+  promotions: readonly Promotion[],
+  voucherId: string | null,
+): number {
+  const given = givenByDish(ordered, promotions);
+  const net = sum([...ordered], ([dish, quantity]) => {
+    const worth = PRICES[dish] * quantity;
+    const offers = promotions.filter((one) => isForDishes(one) && isFor(one, dish));
+    return worth - Math.max(given.get(dish) ?? 0, ...offers.map((one) => takenOff(worth, one)));
+  });
+  const voucher = promotions.find(({ id }) => id === voucherId);
+  const whole = promotions.filter(({ type }) => type === 'discount_order');
+  return net - Math.max(0, ...(voucher ? [voucher] : whole).map((one) => takenOff(net, one)));
+}
+
+/**
+ * Whether only the dishes count, and not how they came together. What they had off when they were ordered they keep, even
+ * where fewer of them would get something better. Two promotions that give the same dish share one record of it.
+ */
+export function isWithoutHistory(promotions: readonly Promotion[]): boolean {
+  const gifts = promotions.filter(({ type }) => type === 'buy_x_get_y').map(({ get_item_id }) => get_item_id);
+  const others = promotions.filter(({ type }) => type !== 'buy_x_get_y' && type !== 'voucher');
+  return others.length === 0 && new Set(gifts).size === gifts.length;
+}
+
+/** What dishes that the guests ordered themselves cost less because others were bought. */
+function givenByDish(ordered: Ordered, promotions: readonly Promotion[]): Map<Dish, number> {
+  const left = new Map(ordered);
+  const given = new Map<Dish, number>();
+  const gifts = promotions
+    .filter(({ type }) => type === 'buy_x_get_y')
+    .toSorted((a, b) => b.get_discount_pct! - a.get_discount_pct! || (a.id < b.id ? -1 : 1));
+  for (const gift of gifts) {
+    const dish = gift.get_item_id as Dish;
+    if (dish === 'ikan') continue;
+    const bought = sum([...ordered], ([one, quantity]) =>
+      one !== 'ikan' && isFor(gift, one) ? quantity : 0,
+    );
+    const units = Math.min(Math.floor(bought / gift.buy_qty!) * gift.get_qty!, left.get(dish) ?? 0);
+    left.set(dish, (left.get(dish) ?? 0) - units);
+    given.set(dish, (given.get(dish) ?? 0) + (units * PRICES[dish] * gift.get_discount_pct!) / 100);
+  }
+  return given;
+}
+
+function isForDishes({ type }: Promotion): boolean {
+  return type === 'discount_item' || type === 'time_promo';
+}
+
+function isFor({ item_id, category_id }: Promotion, dish: Dish): boolean {
+  if (item_id) return item_id === dish;
+  return !category_id || dish === 'kue' || dish === 'teh';
+}
+
+function takenOff(worth: number, { value_type, value }: Promotion): number {
+  return value_type === 'percent' ? Math.round((worth * value) / 100) : Math.min(worth, value);
+}
+
+function sum<Value>(values: readonly Value[], of: (value: Value) => number): number {
+  return values.reduce((total, value) => total + of(value), 0);
+}

@@ -1,6 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
-import { readOrderDeposit } from '@/services/order/ground/deposit';
-import { resolveReservationDeposit } from '@/services/order/ground/deposit';
+import { readOrderDeposit, resolveReservationDeposit } from '@/services/order/ground/deposit';
 import type { OrderMoney } from '@/lib/money/order-totals';
 import { useAppStore } from '@/stores/app.store';
 import { useCartStore } from '@/stores/cart.store';

@@ -9,9 +9,9 @@ import {
   findPossibleGuests,
   guestsWhoLeftStatements,
   OTHER_GUESTS,
+  readOrderDeposit,
 } from '@/services/order/ground/deposit';
 import { promoteOpenOrderToPaid } from '@/services/order/pay/pay-bill';
-import { readOrderDeposit } from '@/services/order/ground/deposit';
 import { openTestDatabase } from '#test/database';
 import { reservationOf, reserveTable } from '#test/reservations';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';

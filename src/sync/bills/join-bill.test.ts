@@ -131,6 +131,16 @@ test.each<[string, here: BillCopy, there: BillCopy, dishes: string[], order: Pul
   expect(joined.order).toMatchObject(order);
 });
 
+test('the rest of a dish that others were dividing is called off with its bill, also for whoever had divided it', () => {
+  const seen = { cancel_reason: gone.void_reason };
+  const divided = copy({}, dish(RICE, moved), dish(partOf('sisa'), { quantity: 1 }), dish(TEA));
+  const told = { isi: factsOf(BEFORE), ubahan: {} };
+  const local = copy({ ...gone, is_dirty: 1 }, dish(RICE, seen), dish(TEA, seen));
+  const sent = joinBill({ local, server: divided, told, released: new Set() });
+  const there = { local: divided, server: sent, told: { isi: factsOf(divided), ubahan: {} } };
+  expect(joinBill({ ...there, released: new Set() }).order).toMatchObject({ status: 'cancelled' });
+});
+
 test.each([
   ['new here', added, []],
   ['unseen by whoever called it off', dish(ICE), [dish(ICE)]],
@@ -276,6 +286,26 @@ test('a copy that was sent before its tablet could know of a change undoes nothi
   // Moved on since, which is still to be sent.
   local.order = { ...local.order, table_id: 'T3', is_dirty: 1 };
   expect(tableAfter('2026-03-07T05:00:02.000Z')).toBe('T3');
+});
+
+test('two tablets that contradict each other about a delivery fee come to rest, as the later of them wished', () => {
+  const given = copy({ delivery_fee: 10_000 }, dish(RICE));
+  const takenOff = copy({}, dish(RICE));
+  const tablets = [
+    { local: given, told: afterSending({ isi: factsOf(takenOff), ubahan: {} }, factsOf(given), EARLY) },
+    { local: takenOff, told: afterSending({ isi: factsOf(given), ubahan: {} }, factsOf(takenOff), EARLY) },
+  ];
+  let server = takenOff;
+  let answers = 0;
+  for (; answers < 20; answers += 1) {
+    const tablet = tablets[answers % 2]!;
+    const { order } = joinBill({ ...tablet, server, released: new Set() });
+    if (order.delivery_fee === server.order.delivery_fee) break;
+    const heard = { ...tablet.told, isi: factsOf(server) };
+    server = copy({ delivery_fee: order.delivery_fee }, dish(RICE));
+    tablet.told = afterSending(heard, factsOf(server), EARLY);
+  }
+  expect([answers < 20, server.order.delivery_fee]).toEqual([true, undefined]);
 });
 
 test('where two guests each pay one of two portions at the same moment, nothing is left and nobody paid twice', () => {

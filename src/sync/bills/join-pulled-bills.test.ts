@@ -1,14 +1,17 @@
 import { beforeEach, expect, test } from 'vitest';
-import { execute, query } from '@/db/database';
+import { execute, query, runBatch } from '@/db/database';
+import { insertQuietly } from '@/db/statements';
+import { relatedId } from '@/lib/derived-id';
 import { portionId } from '@/lib/order/portion-id';
 import { newId } from '@/lib/uuid';
 import { loadPulledColumns } from '@/sync/ground/pulled-columns';
+import { listKeptNotices } from '@/services/kitchen/kept-notices';
 import type { PulledRow, PulledTables } from '@/sync/ground/statement';
 import { landBeforeNextChange, openTestDatabase } from '#test/database';
 import { joinPulledBills } from './join-pulled-bills';
 import { findPulledBills } from './pulled-bills';
 
-const RICE = newId();
+const [RICE, TEA] = [newId(), newId()];
 const EARLY = '2026-03-07T05:00:00.000Z';
 const LATE = '2026-03-07T05:01:00.000Z';
 const MERGED = 'Digabung ke nota K1-2';
@@ -74,3 +77,39 @@ test('what is given on a bill while another tablet joins it to the next is given
     { order_id: 'lain', amount: 1000 },
   ]);
 });
+
+test('a discount that went along to the next bill isn’t given there once more after others were paid with it', async () => {
+  const given = newId();
+  const discount = { type: 'discount_order', value_type: 'nominal', value: 1000, amount: 1000 } as const;
+  await joinHere();
+  await runBatch([
+    insertQuietly('order_discounts', { id: relatedId(given, 'lain'), order_id: 'lain', ...discount }),
+  ]);
+  await join({
+    orders: [{ ...bill, status: 'paid' }],
+    order_items: [dish(RICE)],
+    order_discounts: [{ id: given, order_id: 'nota', ...discount }],
+  });
+  expect(await query('SELECT order_id FROM order_discounts')).toEqual([{ order_id: 'nota' }]);
+});
+
+test('what had joined a bill that others were paid for without it is due again where it came from', async () => {
+  await joinHere();
+  const paid = { ...bill, id: 'lain', local_order_number: 'K1-2', status: 'paid' };
+  await join({ orders: [paid], order_items: [{ ...dish(TEA), order_id: 'lain' }] });
+  const due = await query(`SELECT order_id, quantity FROM order_items JOIN orders ON orders.id = order_id
+    WHERE orders.status = 'open' AND cancelled = 0`);
+  expect(due).toEqual([{ order_id: 'nota', quantity: 1 }]);
+  expect(await listKeptNotices()).toEqual([]);
+});
+
+/** The bill joins the other one, which has a dish of its own, and nobody has heard of that. */
+async function joinHere(): Promise<void> {
+  const line = 'INSERT INTO order_items (id, order_id, name, quantity, unit_price, subtotal, synced_at)';
+  await execute(`
+    UPDATE orders SET status = 'cancelled', void_reason = '${MERGED}' WHERE id = 'nota';
+    UPDATE order_items SET cancelled = 1, cancel_reason = '${MERGED}';
+    ${line} VALUES ('${portionId(dish(RICE), [], 'lain')}', 'lain', 'Nasi', 1, 20000, 20000, NULL);
+    ${line} VALUES ('${TEA}', 'lain', 'Teh', 1, 20000, 20000, '${EARLY}');
+    UPDATE orders SET is_dirty = 1`);
+}

@@ -11,6 +11,7 @@ import { dropDoubledDiscounts, lostDiscounts, moveStrayDiscounts } from './stray
 
 const [RICE, GIVEN, OTHER] = [newId(), newId(), newId()];
 const SENT = '2026-03-07T05:00:00.000Z';
+const LATER = '2026-03-07T05:01:00.000Z';
 const VOUCHER = { voucher_id: 'hemat', amount: 700 };
 
 const given = (id: string, changes: PulledRow = {}): PulledRow => ({
@@ -36,6 +37,7 @@ const changesOf = (...bills: BillCopy[]) =>
 const NOTHING_ELSE = { local: new Map(), told: new Map() } as unknown as BillsHere;
 
 const moved = { cancelled: 1, cancel_reason: 'Digabung ke nota K1-2' };
+const gone = { status: 'cancelled', void_reason: 'Digabung ke nota K1-2' };
 const unsent = { synced_at: null };
 
 test.each<[string, here: BillCopy, there: BillCopy, before: PulledRow[], amounts: number[]]>([
@@ -58,6 +60,20 @@ test.each<[string, here: BillCopy, there: BillCopy, before: PulledRow[], amounts
     copy([given(GIVEN, { ...VOUCHER, ...unsent })], {}, { is_dirty: 1 }),
     copy([], moved),
     [],
+    [700],
+  ],
+  [
+    'that somebody gives instead of another, while this tablet joins the bill to the next, isn’t lost',
+    copy([], moved, { ...gone, updated_at: LATER, is_dirty: 1 }),
+    copy([given(OTHER, VOUCHER)]),
+    [given(GIVEN)],
+    [700],
+  ],
+  [
+    'that is given here instead of another, while somebody joins the bill to the next, isn’t lost',
+    copy([given(OTHER, { ...VOUCHER, ...unsent })], {}, { is_dirty: 1 }),
+    copy([], moved, { ...gone, updated_at: LATER }),
+    [given(GIVEN)],
     [700],
   ],
   [

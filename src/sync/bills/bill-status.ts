@@ -22,15 +22,15 @@ const CANCELLATION = [
   'total',
 ] as const;
 
-/** How a bill has ended, and the copies of those who have seen to that. */
+/** How a bill has ended, and the copies of the tablets that ended it: they show what people saw on it then. */
 interface Ending {
   order: PulledRow;
   by: readonly BillCopy[];
 }
 
 /**
- * Whoever calls a bill off or joins it to another doesn't know what is ordered for it at that moment: it is open
- * again with that alone.
+ * Whoever calls a bill off or joins it to another doesn't know what guests order on another tablet at that moment: the
+ * bill is open again with that alone.
  */
 export function withStatus(joined: BillCopy, versions: BillVersions, choose: Choice): BillCopy {
   const ending = endingOf(versions, choose);
@@ -38,11 +38,11 @@ export function withStatus(joined: BillCopy, versions: BillVersions, choose: Cho
   const { order: gone, by } = ending;
   const seen = new Set(by.flatMap(seenFamilies));
   const wasThere = ({ id }: PulledRow) => seen.has(familyOf(textOf(id)));
-  // Whatever was moved is marked so.
+  // Whoever joins a bill to another marks every dish that goes along: one without the mark came later.
   const isNew = (line: PulledRow) => isMoved(gone) || !wasThere(line);
   const live = liveIn(by.flatMap(({ lines }) => lines.filter(wasThere)));
   const isDue = (line: PulledRow) => !isCalledOff(line) && isNew(line);
-  // Presents alone are nobody's order.
+  // No guest has ordered a present: alone, it doesn't open a bill again.
   const isStray = (line: PulledRow) => Boolean(line.added_by_promo) && isDue(line);
   if (!joined.lines.some((line) => isDue(line) && !isStray(line))) {
     return ended({ ...joined, lines: joined.lines.filter((line) => !isStray(line)) }, gone, live);
@@ -61,7 +61,8 @@ export function withStatus(joined: BillCopy, versions: BillVersions, choose: Cho
 function endingOf(versions: BillVersions, choose: Choice): Ending | null {
   const { local, server } = versions;
   if (isCalledOffTwice(versions)) {
-    // Whoever told of more dishes has to be told apart from the other, who would miss them.
+    // If this tablet had seen more dishes on it, its own cancellation stands. The other tablet would otherwise find
+    // the one that it knows, and take these dishes for new orders.
     const known = new Set(server.lines.map(({ id }) => id));
     const { order } = local.lines.every(({ id }) => known.has(id)) ? server : local;
     return { order, by: [local, server] };
@@ -72,7 +73,10 @@ function endingOf(versions: BillVersions, choose: Choice): Ending | null {
   return { order: isKnown ? server.order : gone.order, by: [gone] };
 }
 
-/** What was on a bill when it was called off. The central server marks nothing, and had seen everything. */
+/**
+ * What was on a bill for whoever called it off: tablets mark that. Without any mark it was the central server, which had
+ * seen everything.
+ */
 function seenFamilies({ lines }: BillCopy): string[] {
   const marked = lines.filter(wasSeen);
   return (marked.length > 0 ? marked : lines).map(({ id }) => familyOf(textOf(id)));
@@ -81,7 +85,7 @@ function seenFamilies({ lines }: BillCopy): string[] {
 const liveIn = (lines: readonly PulledRow[]) =>
   new Map(lines.filter((line) => !isCalledOff(line)).map((line) => [line.id, line]));
 
-/** With as much of the dish as was on the bill then, though somebody had moved a part of it already. */
+/** As much of the dish as whoever called the bill off saw there, though another tablet had moved a part of it away. */
 function calledOffWith(order: PulledRow, line: PulledRow, live: ReadonlyMap<unknown, PulledRow>): PulledRow {
   const amount = amountOf((isMoved(line) && live.get(line.id)) || line);
   return { ...line, ...amount, cancelled: 1, cancel_reason: order.void_reason, discount_amount: 0 };
@@ -89,15 +93,16 @@ function calledOffWith(order: PulledRow, line: PulledRow, live: ReadonlyMap<unkn
 
 /** The bill stays called off, as this order says, with all that was due on it before. */
 function ended(bill: BillCopy, order: PulledRow, live: ReadonlyMap<unknown, PulledRow>): BillCopy {
-  // Of what somebody has moved meanwhile, the cancellation would know nothing.
+  // A dish that another tablet has moved away meanwhile would only count as moved, and its portions be due there.
   const lines = bill.lines.map((line) => {
     if (live.has(line.id) && isMoved(line)) return calledOffWith(order, line, live);
     const known = live.get(line.id);
     if (!known || isCalledOff(line)) return line;
-    // What was made of it at that moment is there for whoever still waits for one.
+    // What the kitchen has made of it since is there for a guest who still waits for one: this line doesn't count it.
     return { ...line, ...(hasShrunk(line, bill, live) && amountOf(known)), ...progressColumns(known) };
   });
-  // Nobody is to take the rest of a dish, or what only one of two had seen, for a new order.
+  // Where some dishes are marked, other tablets take the rest for new orders. So what is left of a dish that was being
+  // divided gets the mark, too, and what only one of two people saw who called the bill off.
   const isMarked = lines.some(wasSeen);
   const mark = { cancel_reason: order.void_reason };
   return {
@@ -109,7 +114,10 @@ function ended(bill: BillCopy, order: PulledRow, live: ReadonlyMap<unknown, Pull
   };
 }
 
-/** Another tablet knew already that a portion stands elsewhere. What was refused before has a row of its own. */
+/**
+ * Whether another tablet had taken a portion off the line, since it found it on another bill. If that portion had been
+ * refused or moved, a row of its own would show it.
+ */
 function hasShrunk(line: PulledRow, { lines }: BillCopy, live: ReadonlyMap<unknown, PulledRow>): boolean {
   const isKin = ({ id }: PulledRow) => id !== line.id && familyOf(textOf(id)) === familyOf(textOf(line.id));
   const before = Number(live.get(line.id)?.quantity ?? 0);
@@ -118,7 +126,7 @@ function hasShrunk(line: PulledRow, { lines }: BillCopy, live: ReadonlyMap<unkno
 
 const amountOf = ({ quantity, subtotal }: PulledRow) => ({ quantity, subtotal });
 
-/** The bill had to be opened again here, for dishes that nobody had seen who called it off. */
+/** This tablet has opened the bill again, for dishes that whoever called it off hadn't seen. */
 function hasNewDishes({ lines }: BillCopy, { server }: BillVersions): boolean {
   if (isUnpaid(server.order)) return false;
   const seen = new Set(seenFamilies(server));
@@ -135,7 +143,7 @@ export const opened = (order: PulledRow): PulledRow => ({
 
 const endOf = (order: PulledRow) => Object.fromEntries(CANCELLATION.map((column) => [column, order[column]]));
 
-/** By two people, each of whom knew what was on the bill then. */
+/** By two people on two tablets. What either of them saw on it is called off. */
 function isCalledOffTwice({ local: { order: mine }, server: { order: theirs } }: BillVersions): boolean {
   const isOff = (order: PulledRow) => order.status === 'cancelled' && !isMoved(order);
   return isOff(mine) && isOff(theirs) && mine.voided_at !== theirs.voided_at;
@@ -145,13 +153,13 @@ function isCalledOffTwice({ local: { order: mine }, server: { order: theirs } }:
 function goneVersion({ local, server, told }: BillVersions, choose: Choice): BillCopy | null {
   const [isOpenHere, isOpenThere] = [local, server].map(({ order }) => isUnpaid(order));
   if (isOpenHere && isOpenThere) return null;
-  // Opened again here, for what nobody had seen.
+  // This tablet may have opened it again, for dishes that whoever ended it hadn't seen.
   if (isOpenHere) return choose('status') === 'local' ? null : server;
-  // What somebody has called off isn't due on the bill that it had joined either.
+  // One tablet has called it off, the other has joined it to the next bill: its dishes aren't due there either.
   if (!isOpenThere && isMoved(local.order) !== isMoved(server.order)) {
     return isMoved(local.order) ? server : local;
   }
-  // Only whoever has called it off knows what was on it then.
+  // Where this tablet has ended it, only its own copy shows what was on it then.
   const isOwn = told?.isi.status !== local.order.status || Boolean(told?.ubahan.status);
   if (isMoved(local.order) || isOwn) return local;
   return isOpenThere ? null : server;

@@ -49,8 +49,9 @@ export function joinBill(pulled: BillVersions): BillCopy {
 }
 
 /**
- * Whoever sends a line without knowing that a portion of it was refused elsewhere brings that portion back, and the
- * server keeps it beside the refused one. No line grows: one that was as large here before has lost it.
+ * One tablet refuses a portion, and another one that hasn't heard of that sends its dish with all portions: the server
+ * then has the portion twice, due and refused. Gives its copy without the due one. Such a line is still as large as
+ * here, where nobody had heard of the refusal either.
  */
 function withoutRefused({ local, server }: BillVersions): BillCopy {
   const here = new Map(local.lines.map((line) => [line.id, line]));
@@ -70,7 +71,10 @@ function withoutRefused({ local, server }: BillVersions): BillCopy {
   return { ...server, lines };
 }
 
-/** A run may send a bill as it was before a long list came in. */
+/**
+ * So long after the server has taken a change from here, another tablet may still send what stood there before: its run
+ * has read the bill, and first takes in a long list.
+ */
 const RUN_MS = 45_000;
 
 /** Whether this tablet has changed the fact, and the server's copy doesn't know it. */
@@ -78,17 +82,18 @@ function choiceBetween({ local, server, told, released }: BillVersions): Choice 
   const [here, there] = [factsOf(local), factsOf(server)];
   const given = server.discounts.filter((row) => !row.order_item_id && isByHand(row));
   const isTakenOff = given.length > 0 && given.every(({ id }) => released.has(textOf(id)));
-  // What was given by hand, the server keeps by itself.
+  // The server takes off a discount by hand only where a tablet names it: nobody undoes this one unawares.
   const isKept = local.discounts.some((row) => !row.order_item_id && isByHand(row));
   const isLater = textOf(local.order.updated_at) > textOf(server.order.updated_at);
   return (fact) => {
     const [mine, theirs] = [valueIn(here, fact), valueIn(there, fact)];
     if (mine === theirs) return 'server';
-    // It was sent from here, unanswered, or known, and changed once more since.
+    // All that the copy gives was taken off here since this tablet had sent it or heard of it.
     if (fact === 'diskon' && isTakenOff) return 'local';
     if (!told) return local.order.is_dirty === 1 ? 'local' : 'server';
     const before = valueIn(told.isi, fact);
-    // Who joins a bill to another takes its discount along, and nobody's wish is undone by that.
+    // Whoever joins the bill to the next one takes its discount along. That it has none now is nobody's wish, and
+    // gives way to a discount that the other tablet has given on it meanwhile.
     if (fact === 'diskon' && hasLeft(local) !== hasLeft(server)) {
       if (hasLeft(local)) return theirs === before ? 'local' : 'server';
       if (mine !== before) return 'local';
@@ -120,18 +125,19 @@ function joinLines({ local, server, told }: BillVersions, choose: Choice): Pulle
       const kin = families.get(familyOf(textOf(line.id)))!.filter(({ id }) => id !== line.id);
       return own ? joinLine(own, line, kin, choose) : line;
     }),
-    // No tablet removes a line: whoever has sent the bill without it hadn't heard of it.
+    // Tablets never delete a line, so whoever has sent the bill without it hadn't heard of it. Only where the server
+    // has lacked it again and again is it believed.
     ...local.lines.filter(
       ({ id, synced_at }) => !known.has(id) && (!synced_at || timesLacked(told, id) <= MOST_REPEATS),
     ),
   ];
 }
 
-/** How often the server didn't have the line when this tablet sent it. */
+/** How often this tablet has sent the line to a server that didn't have it. */
 const timesLacked = (told: ToldBill | undefined, id: unknown) =>
   told?.ubahan[`${textOf(id)}.jumlah`]?.sebelum.filter((value) => value === null).length ?? 0;
 
-/** With the other rows of the same dish. */
+/** The same line of both copies; its kin are the other rows in which portions of the dish stand. */
 function joinLine(mine: PulledRow, theirs: PulledRow, kin: readonly PulledRow[], choose: Choice): PulledRow {
   const id = textOf(theirs.id);
   const line = { ...theirs };
@@ -139,9 +145,10 @@ function joinLine(mine: PulledRow, theirs: PulledRow, kin: readonly PulledRow[],
   const isRefused = (one: PulledRow) => isCalledOff(one) && !isMoved(one);
   const [refused, again] = [mine, theirs].filter(isRefused);
   const chosen = choose(`${id}.jumlah`) === 'local' ? mine : theirs;
-  // Who refuses what others had moved from it refuses that, too; what was refused before has a row of its own.
+  // One tablet has refused the whole line while another moved portions away: these are refused, too.
+  // Portions that had been refused before have a row of their own, and aren't refused twice.
   const isWhole = refused && !again && !kin.some(isRefused);
-  // By weight, a dish may be weighed anew.
+  // What is sold by weight may have been weighed anew since.
   const isAsChosen = kin.length === 0 && (!isWhole || Boolean(theirs.satuan));
   const { quantity } = isAsChosen ? chosen : isWhole ? refused : fewerOf(mine, theirs);
   line.quantity = quantity;
@@ -149,17 +156,21 @@ function joinLine(mine: PulledRow, theirs: PulledRow, kin: readonly PulledRow[],
     line.subtotal = priceTimesQty(Number(line.unit_price), Number(quantity));
   }
   Object.assign(line, cancellationOf(mine, theirs, choose));
-  // What was made of a dish that is called off already is there for whoever still waits for one.
+  // One tablet has refused the dish, and the kitchen has marked it as made on another: that portion is there for a
+  // guest who still waits for one, so this line doesn't count it.
   const isNews = refused && !again && isCalledOff(line);
   Object.assign(line, isNews ? progressColumns(refused) : progressOf(mine, theirs, quantity));
   return line;
 }
 
-/** Portions only ever leave a line of which some have left. */
+/** A line of which portions have left only ever loses more: the smaller number is the newer one. */
 const fewerOf = (mine: PulledRow, theirs: PulledRow) =>
   Number(mine.quantity) < Number(theirs.quantity) ? mine : theirs;
 
-/** Gifts may come back, and what stood elsewhere; whatever else was called off or moved stays so. */
+/**
+ * A present may come back, and so may a dish that one tablet took for one on another bill. Whatever else either of them
+ * has called off or moved stays so.
+ */
 function cancellationOf(mine: PulledRow, theirs: PulledRow, choose: Choice): PulledRow {
   const off = [theirs, mine].filter(isCalledOff);
   if (off.length === 0) return { cancel_reason: theirs.cancel_reason ?? mine.cancel_reason ?? null };
@@ -176,7 +187,7 @@ function cancellationOf(mine: PulledRow, theirs: PulledRow, choose: Choice): Pul
 /** Portions that are made stay made, also where another tablet has taken others off the line. */
 function progressOf(mine: PulledRow, theirs: PulledRow, quantity: unknown): PulledRow {
   const isMore = Number(quantity) > Math.min(Number(mine.quantity), Number(theirs.quantity));
-  // More by weight is one piece, and another one than before.
+  // A piece that weighs more than before is another piece than the one that was made.
   if (isMore && theirs.satuan) return progressColumns(quantity === theirs.quantity ? theirs : mine);
   const most = (column: 'jumlah_dibuat' | 'jumlah_diantar', status: string) =>
     Math.max(...[mine, theirs].map((line) => reachedPortions(line, column, status)));

@@ -12,11 +12,11 @@ import { stateOf, type Portion } from './portions';
 
 /** What an answer of the server says of orders that people may be changing here. */
 export interface PulledBills {
-  /** Orders that nobody has paid here: both copies become one. */
+  /** Orders that this tablet has, and not as paid: its copy and the server's become one. */
   joined: ReadonlySet<string>;
-  /** Those that nobody has paid, and that weren’t here before. */
+  /** Unpaid orders that this tablet hears of for the first time. */
   arrived: ReadonlySet<string>;
-  /** The dishes that the answer and these bills are about. */
+  /** The dishes on these and on all else that the answer brings. */
   families: ReadonlySet<string>;
 }
 
@@ -45,8 +45,8 @@ export async function findPulledBills(
 }
 
 /**
- * Dishes that come on another bill than the one on which they were called off here. People may do that until the answer
- * is written.
+ * Dishes that were called off on one bill, and that the server now has on another: it hadn't heard of that when it moved
+ * them. To be asked just before the answer is written, since people call dishes off until then.
  */
 export async function findLeftOutDishes({
   orders = [],
@@ -58,7 +58,7 @@ export async function findLeftOutDishes({
   const elsewhere = portions.filter(
     ({ line }) => places.has(line.id) && places.get(line.id) !== line.order_id,
   );
-  // Another tablet has called off the whole bill that they had stood on.
+  // These carry the mark of a bill that another tablet had called off, and stand on an unpaid one now.
   const unpaid = new Set(orders.filter(isUnpaid).map(({ id }) => id));
   const marked = order_items.filter((line) => wasSeen(line) && unpaid.has(line.order_id));
   const known = await readLeftOutDishes(query);
@@ -75,7 +75,7 @@ export async function findLeftOutDishes({
     ...reasonsOf(elsewhere),
     ...Object.fromEntries(marked.map(({ id, cancel_reason }) => [textOf(id), textOf(cancel_reason)])),
   };
-  // Of what is paid here already, people were told when it came.
+  // Where this tablet knows a dish as paid, people were told of that when it first came.
   const paid = new Set(portions.filter((one) => stateOf(one) === 'paid').map(({ line }) => line.id));
   return Object.fromEntries(Object.entries(reasons).filter(([id]) => places.has(id) && !paid.has(id)));
 }

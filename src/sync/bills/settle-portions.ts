@@ -33,7 +33,7 @@ export function settlePortions(
   const inChange = [...changes.values()].flatMap(({ now }) =>
     now.lines.map((line) => ({ line, order: now.order })),
   );
-  // The server may have moved a line to a bill of its own: it stands in one place.
+  // The server may have moved a line to a bill of its own. It counts once, where the server says that it stands.
   const rowsById = new Map([...elsewhere, ...inChange].map((row) => [row.line.id, row]));
   const ofFamily = groupBy([...rowsById.values()], ({ line }) => familyOf(textOf(line.id)));
   const goneOf = groupBy(goneDishes(changes), ({ line }) => familyOf(textOf(line.id)));
@@ -43,7 +43,8 @@ export function settlePortions(
     const gone = goneOf.get(family) ?? [];
     const calledOff = calledOffBeforePaid(changes, family);
     const ordered = orderedPortions([...rows, ...gone, ...calledOff].map(({ line }) => line));
-    // Nobody else has heard of that money, and they know where the portions are.
+    // The server has refused a payment for this dish. Other tablets never hear of that money, and go on with its
+    // portions as they know them.
     if (ordered === null || rows.some(({ order }) => isRefused(order))) continue;
     const paidAgain = rows.filter((row) => stateOf(row) === 'paid' && textOf(row.line.id) in leftOut);
     const { kept, overpaid, missing } = allotPortions(
@@ -60,7 +61,7 @@ export function settlePortions(
       if (quantity === 0) off -= milliOf(portion);
     }
     const settled = rows.map((row) => asItIsNow(row, changes));
-    // What isn't in its place yet may be what was made.
+    // While portions are still missing, the ones that the kitchen has made may be among them.
     const made = missing > 0 ? [] : progressElsewhere([...settled, ...gone.map(asMoved)]);
     for (const [id, progress] of made) {
       changeLine(
@@ -73,7 +74,7 @@ export function settlePortions(
     const paid = rows.find((row) => stateOf(row) === 'paid');
     if (overpaid > 0 && paid) troubles.push({ kind: 'overpaid', ...paid, quantity: overpaid });
     const lost = missing > 0 && gone.find(({ order }) => isSettled(changes.get(textOf(order.id))!.now.order));
-    // A present that was earned together isn't missed.
+    // A present may have been earned only by what both bills had together: nobody misses it.
     if (lost && !lost.line.added_by_promo && !bringBack(lost, missing, rows, changes, local)) {
       troubles.push({ kind: 'missing', ...lost, quantity: missing });
     }
@@ -90,7 +91,7 @@ function asItIsNow(portion: Portion, changes: ReadonlyMap<string, BillChange>): 
   return now && line ? { line, order: now.order } : portion;
 }
 
-/** What stood on a bill that has come without it. */
+/** What stood here on a bill, and is lacking now that the server's copy has come. */
 function goneDishes(changes: ReadonlyMap<string, BillChange>): Portion[] {
   return [...changes.values()].flatMap(({ before, now }) => {
     const left = new Set(now.lines.map(({ id }) => id));
@@ -105,7 +106,10 @@ const asMoved = ({ line, order }: Portion): Portion => ({
   order,
 });
 
-/** What was called off here of dishes that have been paid elsewhere all the same, or moved by whoever took the money. */
+/**
+ * What this tablet had called off, though another one has taken the money for it all the same, or moved it to another
+ * bill while taking the money for the rest.
+ */
 function calledOffBeforePaid(changes: ReadonlyMap<string, BillChange>, family: string): Portion[] {
   return [...changes.values()].flatMap(({ before, now }) => {
     if (!isSettled(now.order)) return [];
@@ -121,7 +125,10 @@ function calledOffBeforePaid(changes: ReadonlyMap<string, BillChange>, family: s
   });
 }
 
-/** Of two portions of which one was made, the other may have been called off. */
+/**
+ * Why the portion was called off, and what the kitchen had made of it: of two portions, the other one may be the one
+ * that was made.
+ */
 function refusalOf([refused]: readonly Portion[]): PulledRow | undefined {
   if (!refused) return undefined;
   const [cancel_reason] = Object.values(reasonsOf([refused]));
@@ -129,8 +136,8 @@ function refusalOf([refused]: readonly Portion[]): PulledRow | undefined {
 }
 
 /**
- * What had joined a bill that was paid elsewhere without it is due again on the bill that it came from: rent can't even
- * be entered by hand. Gives whether there is one.
+ * This tablet had joined a dish to a bill for which another one took the money without it. It is due again on the bill
+ * that it came from: nobody could enter rent by hand. Gives whether that bill is here.
  */
 function bringBack(
   { line, order }: Portion,
@@ -171,7 +178,7 @@ function bringBack(
   return true;
 }
 
-/** Leaves so much of a line, or nothing, where the rest stands elsewhere. */
+/** Leaves as much of a line as is its share; the rest stands on another one. */
 function keep(
   portion: Portion,
   allotted: number,
@@ -181,7 +188,7 @@ function keep(
 ): void {
   const { line, order } = portion;
   const said = told.get(textOf(order.id))?.ubahan[`${textOf(line.id)}.batal`]?.sebelum.length ?? 0;
-  // Whoever remembers more of the dish is believed in the end.
+  // Another tablet has brought the dish back each time: it may know of an order that this one has never heard of.
   const quantity = allotted === 0 && said >= MOST_REPEATS ? Number(line.quantity) : allotted;
   const isKept = quantity > 0;
   if (

@@ -72,8 +72,8 @@ function withoutRefused({ local, server }: BillVersions): BillCopy {
 }
 
 /**
- * So long after the server has taken a change from here, another tablet may still send what stood there before: its run
- * has read the bill, and first takes in a long list.
+ * Whoever changes the bill elsewhere so soon after the server has taken a change from here may not have heard of that: a
+ * long list takes its time to come in.
  */
 const RUN_MS = 45_000;
 

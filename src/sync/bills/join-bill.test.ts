@@ -308,6 +308,18 @@ test('two tablets that contradict each other about a delivery fee come to rest, 
   expect([answers < 20, server.order.delivery_fee]).toEqual([true, undefined]);
 });
 
+test('a dish that the server lacks however often it is sent is given up in the end', () => {
+  const local = copy({}, dish(RICE), dish(TEA));
+  const server = copy({}, dish(RICE));
+  let told = { isi: factsOf(BEFORE), ubahan: {} };
+  const kept = Array.from({ length: 10 }, () => {
+    const { lines } = joinBill({ local, server, told, released: new Set() });
+    told = afterSending({ ...told, isi: factsOf(server) }, factsOf({ ...server, lines }), EARLY);
+    return lines.length === 2;
+  });
+  expect([kept[0], kept.at(-1)]).toEqual([true, false]);
+});
+
 test('where two guests each pay one of two portions at the same moment, nothing is left and nobody paid twice', () => {
   const open = { status: 'open' };
   const paid = { status: 'paid' };
@@ -383,14 +395,18 @@ test('a tablet that has taken a dish for one that stands elsewhere believes who 
 });
 
 test.each([
-  ['takes the dish off the other bill', {}, true],
-  ['changes nothing on other bills once the server has refused it', { is_dirty: 1, push_gagal: 3 }, false],
-])('a payment for a whole dish %s', (_, refusal, isTakenOff) => {
+  ['takes the dish off the other bill', {}, 0, true],
+  ['changes nothing on other bills once the server has refused it', { is_dirty: 1, push_gagal: 3 }, 0, false],
+  ['leaves the dish to another tablet that has brought it back again and again', {}, 3, false],
+])('a payment for a whole dish %s', (_, refusal, times, isTakenOff) => {
   const part = dish(partOf('nota-2'), { quantity: 1 });
   const server = copy({ id: 'nota-2' }, part);
   const changes = new Map([['nota-2', { before: server, server, now: server }]]);
   const portions = [{ line: dish(RICE), order: { id: 'nota', status: 'paid', ...refusal } }];
-  const facts = { local: new Map(), told: new Map(), portions } as unknown as BillsHere;
+  const broughtBack = { sebelum: Array<null>(times).fill(null), pada: EARLY };
+  const ubahan = { [`${String(part.id)}.batal`]: broughtBack };
+  const told = new Map([['nota-2', { isi: factsOf(server), ubahan }]]);
+  const facts = { local: new Map(), told, portions } as unknown as BillsHere;
   settlePortions(changes, facts, {});
   expect(isCalledOff(changes.get('nota-2')!.now.lines[0]!)).toBe(isTakenOff);
 });

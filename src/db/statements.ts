@@ -99,14 +99,15 @@ function columnsOf(row: object): [string[], SqlValue[]] {
   return [entries.map(([column]) => column), entries.map(([, value]) => value)];
 }
 
-const goesByServerClock = (table: TableName) => (LATER_COUNTS as readonly TableName[]).includes(table);
+/** What two tablets may both change: each compares its own time with the other's. */
+const BY_SERVER_CLOCK: readonly TableName[] = ['orders', ...LATER_COUNTS];
 
 /** The row as the next push looks for it, with the time of the change where the table keeps one. */
 function marked<Table extends TableName>(table: Table, row: object): Writable<Table> {
   const columns: readonly string[] = SENT_TABLES[table] ?? [];
   return {
     ...(columns.includes('updated_at')
-      ? { updated_at: goesByServerClock(table) ? serverNowIso() : nowIso() }
+      ? { updated_at: BY_SERVER_CLOCK.includes(table) ? serverNowIso() : nowIso() }
       : {}),
     ...row,
     ...(columns.includes('is_dirty') ? { is_dirty: 1 } : {}),

@@ -881,6 +881,25 @@ test('what is changed of a guest here and elsewhere goes by the server’s clock
   expect(await query('SELECT phone FROM customers')).toEqual([{ phone: '0811' }]);
 });
 
+test('when a bill was changed here is told by the server’s clock, though this tablet’s is ten minutes behind', async () => {
+  const { records } = server.business.sync;
+  const now = records.now.bind(records);
+  const ahead = () => new Date(Date.parse(now()) + 600_000).toISOString();
+  vi.spyOn(records, 'now').mockImplementation(ahead);
+  storeBill();
+  records.change('orders', 'nota', { updated_at: new Date(Date.parse(ahead()) - 300_000).toISOString() });
+  await sync();
+  const { items, potonganDimuat } = await resumeOrderToCart('nota');
+  const totals = calculateOrderTotals(items, counter.outlet);
+  const update = { userId: counter.owner, potonganDimuat, notes: 'Cepat' };
+  await updateOpenOrder('nota', items, totals, null, update);
+  await sync();
+  const { notes, updated_at } = records.find('orders', 'nota')!.data;
+  expect(notes).toBe('Cepat');
+  // Whoever had changed it before takes an earlier time for a copy that hadn't heard of that.
+  expect(Date.parse(ahead()) - Date.parse(String(updated_at))).toBeLessThan(60_000);
+});
+
 test('what another tablet has changed of a guest stays, though a long list had broken off before it', async () => {
   const { sync: state } = server.business;
   const { owner: userId, outlet } = counter;

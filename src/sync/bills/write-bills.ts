@@ -4,6 +4,7 @@ import type { Tables } from '@/db/rows';
 import { groupBy } from '@/lib/group-by';
 import { isByHand } from '@/lib/order/discount';
 import { textOf } from '@/lib/parse-object';
+import { serverNowIso } from '@/lib/server-clock';
 import { nowIso } from '@/lib/time';
 import { billContent } from '@/services/order/ground/bill-content';
 import type { StoredBill } from '@/services/order/ground/stored-bill';
@@ -103,7 +104,7 @@ function toldStatement(
  */
 function reckoned({ before, server, now }: BillChange, outlet?: Tables['outlets']): PulledRow {
   const told = server ?? (isSettled(before.order) ? before : undefined);
-  const later = told ? new Date(Date.parse(textOf(told.order.updated_at)) + 1).toISOString() : nowIso();
+  const later = told ? new Date(Date.parse(textOf(told.order.updated_at)) + 1).toISOString() : serverNowIso();
   const updated_at = [later, textOf(before.order.updated_at)].toSorted().at(-1);
   const order = { ...now.order, updated_at };
   if (!outlet || !isUnpaid(order)) return order;

@@ -90,7 +90,6 @@ export function newOrderColumns(
     waiter_id: input.waiterId,
     notes: input.notes || null,
     created_at: order.now,
-    updated_at: order.now,
   };
 }
 

@@ -1,8 +1,9 @@
 import type { Obstacle } from '@/db/checked-change';
-import { query, run, type BatchStatement, type Query } from '@/db/database';
+import { query, runBatch, type BatchStatement, type Query } from '@/db/database';
 import { readSettings } from '@/db/settings';
+import { updateRow } from '@/db/statements';
 import { formatOrderNumber, KODE_PERANGKAT_TUNGGAL } from '@/lib/order/order-number';
-import { nowIso, wibDateCompact } from '@/lib/time';
+import { wibDateCompact } from '@/lib/time';
 
 export const RECEIPT_CODE_ALPHABET = 'abcdefghijklmnopqrstuvwxyz0123456789';
 export const RECEIPT_CODE_PATTERN = /^[a-z0-9]{12}$/;
@@ -61,11 +62,7 @@ export async function nomorUlangNota(orderId: string): Promise<string | null> {
   const date = order.created_at;
   const sequence = await nextDailySequence(deviceCode, date);
   const number = formatOrderNumber({ deviceCode, date, sequence });
-  await run('UPDATE orders SET local_order_number = ?, updated_at = ?, is_dirty = 1 WHERE id = ?', [
-    number,
-    nowIso(),
-    orderId,
-  ]);
+  await runBatch([updateRow('orders', orderId, { local_order_number: number })]);
   return number;
 }
 

@@ -2,7 +2,7 @@ import { query, runBatch, type BatchStatement } from '@/db/database';
 import { BATAS_TOLAK } from '@/db/refused-rows';
 import { readSetting, settingUpsertStatement } from '@/db/settings';
 import { updateQuietly } from '@/db/statements';
-import { nowIso } from '@/lib/time';
+import { serverNowIso } from '@/lib/server-clock';
 import { belumLunas, type OrderRow } from '@/services/order/ground/order-row';
 
 const REPAIRED = 'pulih_karantina_uang_199';
@@ -23,7 +23,10 @@ export async function repairQuarantinedOrderTotals(): Promise<{ dihitungUlang: n
     const repair = isRepairable && recompute ? await recompute.recomputeOrderTotalsStatement(order) : null;
     if (repair) {
       // The order is waiting to be sent already; only its count of refusals starts anew.
-      statements.push(repair, updateQuietly('orders', order.id, { push_gagal: 0, updated_at: nowIso() }));
+      statements.push(
+        repair,
+        updateQuietly('orders', order.id, { push_gagal: 0, updated_at: serverNowIso() }),
+      );
       result.dihitungUlang += 1;
     } else {
       result.dibiarkan += 1;

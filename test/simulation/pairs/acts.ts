@@ -55,7 +55,7 @@ async function openAsCheckoutDoes({ tablet: { app }, counter, bills }: Hand): Pr
   return orderId;
 }
 
-async function openInCart({ tablet: { app }, bills }: Hand): Promise<void> {
+export async function openInCart({ tablet: { app }, bills }: Hand): Promise<void> {
   await app.holdOrder(bills.budi);
   await openCheckout(app, bills.budi);
 }
@@ -242,7 +242,7 @@ function orderByPhone({ business, bills, extraDish, book, random }: Hand, isBesi
   book.add('ordered', extraDish, 1);
 }
 
-async function save({ tablet: { app }, counter }: Hand): Promise<string> {
+export async function save({ tablet: { app }, counter }: Hand): Promise<string> {
   const { orderId } = await app.saveBillFromCart({
     cart: app.useCartStore.getState(),
     outlet: app.useAppStore.getState().outlet!,

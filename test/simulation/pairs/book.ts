@@ -105,18 +105,21 @@ export class Book {
     return Math.min(paid, Math.max(0, paid + calledOff - ordered));
   }
 
-  /** Somebody gave something off, and the guests had paid without it. */
-  get isDiscountLost(): boolean {
+  /** What somebody gave off, and the guests had paid without: of two discounts only those that people give by hand add up. */
+  get lostDiscounts(): readonly number[] {
     const own = [...this.dishes].slice(0, 2);
-    return (
-      !this.isLongStory &&
-      this.discounts.length > 0 &&
-      own.every(([id]) => this.dueOf(id) === 0) &&
-      own.some(([, { paid }]) => paid > 0)
-    );
+    const isLost =
+      !this.isLongStory && own.every(([id]) => this.dueOf(id) === 0) && own.some(([, { paid }]) => paid > 0);
+    return isLost ? this.#given : [];
   }
 
-  /** What all guests together may have yet to pay: of two discounts only those that people give by hand add up. */
+  get #given(): readonly number[] {
+    const amounts = this.discounts.map(({ amount }) => amount);
+    const areByHand = amounts.length > 0 && this.discounts.every(({ isByHand }) => isByHand);
+    return areByHand ? [amounts.reduce((sum, amount) => sum + amount)] : amounts;
+  }
+
+  /** What all guests together may have yet to pay. */
   get due(): readonly number[] {
     const worth = [...this.dishes].reduce((sum, [id, { price }]) => sum + price * this.dueOf(id), 0);
     if (this.isLongStory) {
@@ -128,11 +131,7 @@ export class Book {
     }
     // The discount is one of Budi's dishes, as long as there are any.
     const isGone = [...this.dishes.keys()].slice(0, 2).every((id) => this.dueOf(id) === 0);
-    const given = isGone ? [] : this.discounts.map(({ amount }) => amount);
-    if (given.length === 0) return [worth];
-    const areByHand = this.discounts.every(({ isByHand }) => isByHand);
-    return areByHand
-      ? [worth - given.reduce((sum, amount) => sum + amount)]
-      : given.map((amount) => worth - amount);
+    const given = isGone ? [] : this.#given;
+    return given.length === 0 ? [worth] : given.map((amount) => worth - amount);
   }
 }

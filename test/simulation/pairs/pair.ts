@@ -1,4 +1,3 @@
-import { textOf } from '@/lib/parse-object';
 import { linkTablets, playOut, switchOn } from '#test/simulation/linked-tablets';
 import type { Stage } from '#test/simulation/simulation';
 import type { Fetch } from '#test/simulation/tablet';
@@ -6,12 +5,19 @@ import type { VirtualTime } from '#test/simulation/virtual-time';
 import { RENT_ITEM_ID } from '#test/central-server/arena/rent-bills';
 import { ACTS, GAME_ACTS, type Act, type ActName } from './acts';
 import { Book } from './book';
+import { giveAndTakeBack } from './gifts';
 import type { Bills, Hand } from './hand';
+import { findFaults } from './judge';
 import { dishesFor, TASTES } from './menu';
 
 /** Where a bill's amounts add up. */
 export const PLAIN = { tax_rate: 0, service_charge_rate: 0, price_mode: 'include', rounding_mode: 'off' };
 const QUIET_ROUNDS = 6;
+const MINUTE_MS = 60_000;
+/** Most tablets know what time it is. */
+const CLOCK_ERRORS = [0, 0, 0, 0, 5, -5, 24 * 60, -24 * 60];
+/** Whether the server makes a bill of their own for dishes that come to a paid one: `false` beside it plays both kinds. */
+const SERVERS_BILL_LATE_DISHES = [true];
 /** Some tablets have no network at first. */
 const AWAY_MS = 60_000;
 export const NETWORKS = ['good', 'slow', 'lossy'] as const;
@@ -67,12 +73,16 @@ async function play(
     PLAIN,
     (fetch, clock) => reachOver(condition, fetch, clock, (below) => draw(below)),
   );
+  const minutesOff = CLOCK_ERRORS[random(CLOCK_ERRORS.length)]!;
+  tablets[random(tablets.length)]!.clockError = minutesOff * MINUTE_MS;
+  business.sync.billsLateDishes = SERVERS_BILL_LATE_DISHES[random(SERVERS_BILL_LATE_DISHES.length)]!;
   const book = new Book(isChain || isTrio);
   const story: string[] = [];
   const told = (what: string) => story.push(`${new Date(time.now).toISOString().slice(11, 23)} ${what}`);
   const taste = TASTES[Math.floor(seed / PAIRS.length / NETWORKS.length) % TASTES.length]!;
-  const name = `${first}, then the other ${second} (${condition}, one dish ${taste})`;
+  const name = `${first}, then the other ${second} (${condition}, one dish ${taste}, a clock ${minutesOff} minutes off)`;
 
+  story.push(name);
   const playAll = async (): Promise<string[]> => {
     const hands: Hand[] = [];
     const bills: Bills = { budi: '', ani: '' };
@@ -92,6 +102,8 @@ async function play(
         random,
       });
     }
+    // They have been in touch with the server before.
+    if (minutesOff) await settle(time, hands);
     const opener = hands[random(hands.length)]!;
     if (isOfGame(first) || isOfGame(second)) await startGame(opener, hands);
     await openBill('budi', opener, taste);
@@ -99,6 +111,7 @@ async function play(
     await settle(time, hands);
     draw = random;
     for (const { tablet } of hands) tablet.app.startAutoSync();
+    const whatCameBack = random(2) === 0 ? await giveAndTakeBack(hands, time, told) : () => [];
     const delay = random(10) < 5 ? random(1000) : random(10_000);
     const openedBefore = random(2) === 0;
     const act = async (hand: Hand, what: ActName, wait: number) => {
@@ -131,7 +144,7 @@ async function play(
     draw = () => 0;
     await settle(time, hands);
     const hasPayment = plans.flat().some((what) => 'isPayment' in ACTS[what]);
-    const found = await findFaults(hands, book, hasPayment, told);
+    const found = [...whatCameBack(), ...(await findFaults(hands, book, hasPayment, told))];
     tellBills(hands, told);
     return found;
   };
@@ -232,66 +245,4 @@ function tellBills(hands: readonly Hand[], told: (what: string) => unknown): voi
     ];
     for (const row of rows) told(`K${index + 1} has ${JSON.stringify(row)}`);
   }
-}
-
-async function findFaults(
-  hands: readonly Hand[],
-  book: Book,
-  hasPayment: boolean,
-  told: (what: string) => unknown,
-): Promise<string[]> {
-  const notices: string[] = [];
-  for (const { tablet, counter } of hands) {
-    for (const { judul, pesan } of await tablet.app.listKeptNotices()) notices.push(`${judul}: ${pesan}`);
-    for (const { nomor, alasan } of await tablet.app.listFailedPushOrders(counter.outlet.id)) {
-      notices.push(`${nomor}: ${alasan}`);
-    }
-  }
-  for (const notice of notices) told(`notice: ${notice}`);
-  const faults: string[] = book.isDiscountLost ? ['the guests paid without what was taken off'] : [];
-  for (const [index, { tablet }] of hands.entries()) {
-    const { database } = tablet;
-    const rows = database.selectObjects(
-      `SELECT menu_item_id AS dish, orders.status = 'paid' AS isPaid,
-         SUM(CASE menu_item_id WHEN '${RENT_ITEM_ID}' THEN order_items.subtotal ELSE quantity END) AS portions,
-         SUM(CASE WHEN order_items.status IN ('ready', 'served') THEN quantity ELSE jumlah_dibuat END) AS made
-       FROM order_items JOIN orders ON orders.id = order_id
-       WHERE order_items.cancelled = 0 AND orders.status IN ('open', 'ready', 'paid') GROUP BY 1, 2`,
-    );
-    const countOf = (dishId: string, isPaid: number, what = 'portions') =>
-      rows.reduce(
-        (sum, row) => (row.dish === dishId && row.isPaid === isPaid ? sum + Number(row[what]) : sum),
-        0,
-      );
-    for (const [id, { name, paid, made, ordered, calledOff }] of book.dishes) {
-      const due = book.dueOf(id);
-      const [open, settled] = [countOf(id, 0), countOf(id, 1)];
-      if (open !== due) faults.push(`K${index + 1}: ${open} ${name} are due, and ${due} should be`);
-      if (settled < Math.min(paid, ordered)) {
-        faults.push(`K${index + 1}: ${settled} ${name} are on paid bills, and ${paid} were paid`);
-      }
-      const overpaid = book.overpaidOf(id);
-      if (overpaid > 0) faults.push(`${overpaid} ${name} were paid though called off or paid elsewhere`);
-      const cooked = countOf(id, 0, 'made') + countOf(id, 1, 'made');
-      if (cooked < Math.min(made, ordered - calledOff))
-        faults.push(`K${index + 1}: ${name} would be made twice`);
-    }
-    const open = database.selectValue("SELECT SUM(total) FROM orders WHERE status IN ('open', 'ready')");
-    if (!book.due.includes(Number(open ?? 0))) {
-      faults.push(`K${index + 1}: ${Number(open ?? 0)} is due, and ${book.due.join(' or ')} should be`);
-    }
-    const place = database.selectValue(
-      "SELECT table_id FROM orders WHERE status IN ('open', 'ready') AND id = ? AND table_id IS NOT ?",
-      [hands[0]!.bills.budi, book.tableId],
-    );
-    if (book.tableId && place !== undefined) faults.push(`K${index + 1}: Budi sits at ${textOf(place)}`);
-    const unsent = Number(database.selectValue('SELECT COUNT(*) FROM orders WHERE is_dirty = 1'));
-    if (unsent > 0 && notices.length === 0) faults.push(`K${index + 1}: ${unsent} are unsent`);
-  }
-  if (notices.length > 0 && !hasPayment)
-    return [`nobody took money, and still: ${notices.join(' / ')}`, ...faults];
-  const isUnsure = book.isLongStory && (book.discounts.length > 0 || book.isCalledOffTwice);
-  if (notices.length > 0 && faults.length === 0 && !isUnsure)
-    return [`nothing was wrong, and still: ${notices.join(' / ')}`];
-  return notices.length > 0 ? [] : faults;
 }

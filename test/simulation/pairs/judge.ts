@@ -1,0 +1,105 @@
+import { textOf } from '@/lib/parse-object';
+import { RENT_ITEM_ID } from '#test/central-server/arena/rent-bills';
+import type { Book } from './book';
+import type { Hand } from './hand';
+import { readTold, type Told } from './told';
+
+/** Where the tablets say something else than whoever stood beside them, and nobody was told of just that. */
+export async function findFaults(
+  hands: readonly Hand[],
+  book: Book,
+  hasPayment: boolean,
+  tell: (what: string) => unknown,
+): Promise<string[]> {
+  const told = await readTold(hands, book);
+  for (const text of told.texts) tell(`notice: ${text}`);
+  const faults = hands.flatMap((hand, index) =>
+    faultsOn(hand, book, told).map((fault) => `K${index + 1}: ${fault}`),
+  );
+  const { texts } = told;
+  if (texts.length > 0 && !hasPayment) faults.unshift(`nobody took money, and still: ${texts.join(' / ')}`);
+  return [...faultsOfPayments(book, told), ...needlessNotices(hands, book, told), ...faults];
+}
+
+function faultsOfPayments(book: Book, told: Told): string[] {
+  const faults = [...book.dishes].flatMap(([id, { name }]) => {
+    const overpaid = book.overpaidOf(id) - amountIn(told.overpaid, id) - amountIn(told.refused, id);
+    return overpaid > 0 ? [`${overpaid} ${name} were paid though called off or paid elsewhere`] : [];
+  });
+  const isTold = book.lostDiscounts.some((amount) => sumsOf(told.discounts).includes(amount));
+  if (book.lostDiscounts.length > 0 && !isTold) faults.push('the guests paid without what was taken off');
+  return faults;
+}
+
+/** People would pay back what nobody is owed, or enter dishes twice. */
+function needlessNotices(hands: readonly Hand[], book: Book, told: Told): string[] {
+  // Nobody could say what is right.
+  if (book.isLongStory && (book.discounts.length > 0 || book.isCalledOffTwice)) return [];
+  const isNeedless = [...book.dishes].some(([id]) => {
+    const [overpaid, missing] = [told.overpaid, told.missing].map((portions) => amountIn(portions, id));
+    const lacking = hands.map((hand) => book.dueOf(id) - portionsOn(hand).of(id, 0));
+    return (
+      (Number.isFinite(overpaid) && overpaid! > book.overpaidOf(id)) ||
+      (missing! > 0 && missing! > Math.max(...lacking))
+    );
+  });
+  const isDiscountNeedless = told.discounts.length > 0 && book.lostDiscounts.length === 0;
+  return isNeedless || isDiscountNeedless ? [`less was wrong than was told: ${told.texts.join(' / ')}`] : [];
+}
+
+function faultsOn(hand: Hand, book: Book, told: Told): string[] {
+  const { database } = hand.tablet;
+  const faults: string[] = [];
+  const portions = portionsOn(hand);
+  let excused = 0;
+  for (const [id, { name, price, paid, made, ordered, calledOff }] of book.dishes) {
+    const [missing, refused] = [amountIn(told.missing, id), amountIn(told.refused, id)];
+    const due = book.dueOf(id);
+    const [open, settled] = [portions.of(id, 0), portions.of(id, 1)];
+    if (open < due - missing - refused || open > due + refused) {
+      faults.push(`${open} ${name} are due, and ${due} should be`);
+    } else excused += (open - due) * price;
+    if (settled < Math.min(paid, ordered) - refused) {
+      faults.push(`${settled} ${name} are on paid bills, and ${paid} were paid`);
+    }
+    const cooked = portions.of(id, 0, 'made') + portions.of(id, 1, 'made');
+    if (cooked < Math.min(made, ordered - calledOff) - missing - refused) {
+      faults.push(`${name} would be made twice`);
+    }
+  }
+  const open = Number(
+    database.selectValue("SELECT SUM(total) FROM orders WHERE status IN ('open', 'ready')") ?? 0,
+  );
+  const sums = book.due.flatMap((due) => sumsOf(told.discounts).map((amount) => due + excused + amount));
+  if (!sums.includes(open)) faults.push(`${open} is due, and ${book.due.join(' or ')} should be`);
+  const place = database.selectValue(
+    "SELECT table_id FROM orders WHERE status IN ('open', 'ready') AND id = ? AND table_id IS NOT ?",
+    [hand.bills.budi, book.tableId],
+  );
+  if (book.tableId && place !== undefined) faults.push(`Budi sits at ${textOf(place)}`);
+  const unsent = database
+    .selectValues('SELECT id FROM orders WHERE is_dirty = 1')
+    .filter((id) => !told.refusedIds.includes(textOf(id)));
+  if (unsent.length > 0) faults.push(`${unsent.length} are unsent`);
+  return faults;
+}
+
+/** How many of a dish stand on unpaid and on paid bills. Rent is counted in rupiah. */
+function portionsOn({ tablet: { database } }: Hand) {
+  const rows = database.selectObjects(
+    `SELECT menu_item_id AS dish, orders.status = 'paid' AS isPaid,
+       SUM(CASE menu_item_id WHEN '${RENT_ITEM_ID}' THEN order_items.subtotal ELSE quantity END) AS portions,
+       SUM(CASE WHEN order_items.status IN ('ready', 'served') THEN quantity ELSE jumlah_dibuat END) AS made
+     FROM order_items JOIN orders ON orders.id = order_id
+     WHERE order_items.cancelled = 0 AND orders.status IN ('open', 'ready', 'paid') GROUP BY 1, 2`,
+  );
+  const of = (dish: string, isPaid: number, what = 'portions') =>
+    Number(rows.find((row) => row.dish === dish && row.isPaid === isPaid)?.[what] ?? 0);
+  return { of };
+}
+
+const amountIn = (portions: ReadonlyMap<string, number>, dish: string) => portions.get(dish) ?? 0;
+
+/** What any of the amounts come to, and none. */
+const sumsOf = (amounts: readonly number[]) =>
+  amounts.reduce((all, amount) => [...all, ...all.map((sum) => sum + amount)], [0]);

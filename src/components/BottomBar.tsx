@@ -45,7 +45,7 @@ export function BottomBar() {
   const shape = isRow
     ? 'h-11 flex-row gap-2 text-kecil'
     : `h-14 flex-col gap-0.5 text-mini lebar:flex-row lebar:gap-2 lebar:text-label ${isFull ? 'tegak:text-kecil' : 'tegak:flex-row tegak:gap-2 tegak:text-label'}`;
-  const place = wraps ? 'justify-start pt-1.5 leading-3' : 'justify-center whitespace-nowrap';
+  const place = `${wraps ? 'justify-start pt-1.5' : 'justify-center'} ${isPhone ? 'px-0.5 leading-[1.09]' : 'whitespace-nowrap'}`;
   // Beside the name where it stands in a row, else at the picture's corner.
   const badgePlace = isRow
     ? ''
@@ -73,7 +73,7 @@ export function BottomBar() {
             className={`relative flex min-w-12 items-center ${shape} ${place} ${current ? 'font-tebal text-tinta before:absolute before:top-0 before:h-[3px] before:w-12 before:rounded-b-tanda before:bg-pilih' : 'font-tegas text-tinta-2'}`}
           >
             <Icon className="size-5.5 shrink-0" aria-hidden />
-            <span className={wraps ? '' : 'max-w-full truncate'}>{label}</span>
+            <span className={isPhone ? '' : 'max-w-full truncate'}>{label}</span>
             <CountBadge count={count} tone={id === 'antrean' ? 'awas' : 'info'} className={badgePlace} />
           </button>
         );

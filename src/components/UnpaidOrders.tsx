@@ -65,9 +65,9 @@ function UnpaidOrder({
   return (
     <Row
       {...(onOpen && { type: 'button' as const, onClick: () => onOpen(order) })}
-      className={`flex min-h-12 items-center gap-3 py-2 text-left ${onOpen ? '-mx-4 w-[calc(100%+2rem)] px-4 active:bg-baki' : ''}`}
+      className={`flex min-h-12 flex-wrap items-center justify-end gap-x-3 py-2 text-left ${onOpen ? '-mx-4 w-[calc(100%+2rem)] px-4 active:bg-baki' : ''}`}
     >
-      <span className="min-w-0 flex-1">
+      <span className="max-w-full min-w-min flex-1 wrap-break-word">
         <span className="flex flex-wrap items-center gap-x-2 gap-y-1 font-tegas">
           {[orderPlaceLabel(order), order.customer_name?.trim()].filter(Boolean).join(' · ')}
           {order.warisan === 1 && <StateTag state="awas">dari shift sebelumnya</StateTag>}

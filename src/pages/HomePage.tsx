@@ -68,7 +68,7 @@ function HomeHeader() {
         <h1 className="line-clamp-2 tegak:pendek:line-clamp-1 text-layar font-tebal tracking-tight ceper:text-judul">
           {outlet}
         </h1>
-        <p className="truncate text-tinta-2">
+        <p className="text-tinta-2 ceper:truncate">
           {user?.name} · {ROLE_LABELS[user?.role as Role] ?? 'Staf'}
         </p>
       </div>

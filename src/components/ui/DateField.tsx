@@ -112,7 +112,7 @@ export function DateField({
           autoComplete="off"
           placeholder={emptyText}
           disabled={isLocked}
-          className={`${FIELD_CONTROL} w-0`}
+          className={`${FIELD_CONTROL} w-0 min-w-[10ch]`}
           value={text}
           onFocus={(event) => event.currentTarget.select()}
           onChange={(event) => type(event.target.value)}

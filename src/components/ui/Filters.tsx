@@ -40,9 +40,7 @@ export function Filters({
   }
   return (
     <div className={`${PLACE} flex items-center gap-2`}>
-      <div className="min-w-0 flex-1">
-        {search ?? <p className="truncate text-label text-tinta-2">{summary}</p>}
-      </div>
+      <div className="min-w-0 flex-1">{search ?? <p className="text-label text-tinta-2">{summary}</p>}</div>
       <Button
         size="sedang"
         className="shrink-0"

@@ -21,21 +21,24 @@ export function ListRow({
   whole?: boolean;
   onClick?: () => void;
 }) {
-  // A phone has no room beside the number for what tells rows apart.
-  const length = `min-w-0 ${whole ? 'wrap-anywhere' : 'max-tegak:wrap-anywhere tegak:truncate'}`;
+  // A phone has no room beside the number for what tells rows apart. Where a word doesn't fit there, the number goes
+  // below it.
+  const length = `min-w-0 ${whole ? 'wrap-break-word' : 'max-tegak:wrap-break-word tegak:truncate'}`;
   const Row = onClick ? 'button' : 'div';
   return (
     <Row
       {...(onClick ? { type: 'button' as const, onClick, 'aria-current': selected || undefined } : {})}
-      className={`flex min-h-16 w-full items-center gap-3 px-4 py-2 text-left not-first:border-t not-first:border-garis ${selected ? 'bg-pilih-muda' : onClick ? 'active:bg-baki' : ''}`}
+      className={`flex min-h-16 w-full items-center justify-end gap-x-3 px-4 py-2 text-left max-tegak:flex-wrap not-first:border-t not-first:border-garis ${selected ? 'bg-pilih-muda' : onClick ? 'active:bg-baki' : ''}`}
     >
-      {before}
-      <span className="min-w-0 flex-1">
-        <span className={`flex items-center gap-x-2 ${whole ? 'flex-wrap' : 'max-tegak:flex-wrap'}`}>
-          <span className={`font-tegas ${length}`}>{title}</span>
-          {tag}
+      <span className="flex max-w-full min-w-0 flex-1 items-center gap-3 max-tegak:min-w-min">
+        {before}
+        <span className="min-w-0 flex-1">
+          <span className={`flex items-center gap-x-2 ${whole ? 'flex-wrap' : 'max-tegak:flex-wrap'}`}>
+            <span className={`font-tegas ${length}`}>{title}</span>
+            {tag}
+          </span>
+          {detail && <span className={`block text-label text-tinta-2 ${length}`}>{detail}</span>}
         </span>
-        {detail && <span className={`block text-label text-tinta-2 ${length}`}>{detail}</span>}
       </span>
       {amount}
     </Row>

@@ -1,4 +1,13 @@
-import { memo, useEffect, useRef, useState, type ReactNode } from 'react';
+import {
+  memo,
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+  type ReactNode,
+  type RefObject,
+} from 'react';
 
 /** Rows that are drawn together: few, so that no frame of scrolling has to wait for many. */
 const STEP = 2;
@@ -7,7 +16,7 @@ const AT_REST = 2;
 const MOVING = 5;
 
 /**
- * Any number of rows of one height: only those near what can be seen are drawn. The list scrolls with what it
+ * Any number of rows of one height, which is that of the tallest where letters are enlarged or names long: only those near what can be seen are drawn. The list scrolls with what it
  * lies in, so filters above it scroll away.
  */
 export function LongList<Row>({
@@ -15,7 +24,7 @@ export function LongList<Row>({
   rows,
   rowKey,
   row,
-  rowHeight = 64,
+  rowHeight: least = 64,
 }: {
   label: string;
   rows: readonly Row[];
@@ -25,7 +34,9 @@ export function LongList<Row>({
   rowHeight?: number;
 }) {
   const list = useRef<HTMLDivElement>(null);
+  const drawn = useRef<HTMLDivElement>(null);
   const [seen, setSeen] = useState({ first: 0, end: 6 * STEP });
+  const { rowHeight, measure } = useRowHeight(list, least);
 
   useEffect(() => {
     const element = list.current!;
@@ -39,25 +50,34 @@ export function LongList<Row>({
     const onScroll = () => look(MOVING);
     const sizes = new ResizeObserver(() => look(AT_REST));
     sizes.observe(scroller);
+    const heights = new ResizeObserver(() => measure(drawn.current!));
+    heights.observe(drawn.current!);
     // Fewer rows, or less above them, move what can be seen without any scrolling.
     sizes.observe(element);
     scroller.addEventListener('scroll', onScroll, { passive: true });
     return () => {
       sizes.disconnect();
+      heights.disconnect();
       scroller.removeEventListener('scroll', onScroll);
     };
-  }, [rowHeight]);
+  }, [rowHeight, measure]);
 
   return (
     <div ref={list} role="list" aria-label={label} style={{ height: rows.length * rowHeight }}>
-      <div style={{ transform: `translateY(${seen.first * rowHeight}px)` }}>
+      <div
+        ref={drawn}
+        className="grid grid-cols-[minmax(0,1fr)]"
+        style={{
+          gridAutoRows: `minmax(${rowHeight}px, 1fr)`,
+          transform: `translateY(${seen.first * rowHeight}px)`,
+        }}
+      >
         {rows.slice(seen.first, seen.end).map((item, place) => (
           <div
             key={rowKey(item)}
             role="listitem"
             aria-setsize={rows.length}
             aria-posinset={seen.first + place + 1}
-            style={{ height: rowHeight }}
             className="flex flex-col justify-center not-first:border-t not-first:border-garis"
           >
             <DrawnRow item={item} row={row} />
@@ -66,6 +86,29 @@ export function LongList<Row>({
       </div>
     </div>
   );
+}
+
+/** The tallest row so far. While somebody scrolls down and meets a taller one, what they look at stays in its place. */
+function useRowHeight(list: RefObject<HTMLDivElement | null>, least: number) {
+  const [tallest, setTallest] = useState({ height: 0, width: 0 });
+  const rowHeight = Math.max(least, tallest.height);
+  const before = useRef(rowHeight);
+  useLayoutEffect(() => {
+    const scroller = scrollerOf(list.current!);
+    const above = scroller.getBoundingClientRect().top - list.current!.getBoundingClientRect().top;
+    if (above > 0) scroller.scrollTop += (above / before.current) * (rowHeight - before.current);
+    before.current = rowHeight;
+  }, [list, rowHeight]);
+  const measure = useCallback((rows: HTMLElement) => {
+    const { offsetWidth: width, offsetHeight, childElementCount } = rows;
+    const height = Math.ceil(offsetHeight / Math.max(1, childElementCount));
+    setTallest((known) => {
+      // On a turned tablet names need fewer lines: it begins anew.
+      if (known.width > 0 && known.width !== width) return { height: 0, width };
+      return height > known.height ? { height, width } : known;
+    });
+  }, []);
+  return { rowHeight, measure };
 }
 
 /** Scrolling and searching draw only what comes into sight: a row that stays needs nothing. */

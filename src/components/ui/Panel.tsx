@@ -18,7 +18,9 @@ export function Panel({
   return (
     <section className={`rounded-kartu bg-kertas ${flush ? 'overflow-hidden' : 'p-4'} ${className}`}>
       {title && (
-        <header className={`flex items-center justify-between gap-3 ${flush ? 'px-4 pt-4' : ''} pb-2`}>
+        <header
+          className={`flex flex-wrap items-center justify-between gap-x-3 ${flush ? 'px-4 pt-4' : ''} pb-2`}
+        >
           <h2 className="text-judul font-tebal">{title}</h2>
           {aside}
         </header>

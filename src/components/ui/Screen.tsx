@@ -49,11 +49,11 @@ export function Screen({
   const screen = (
     <div className="grid h-full grid-cols-[minmax(0,1fr)] grid-rows-[auto_minmax(0,1fr)] tegak:pendek:grid-cols-[minmax(0,1fr)_auto]">
       <header className="px-4 pt-3 pb-2 pendek:py-1">
-        <div className="flex min-h-12 items-center gap-2">
+        <div className="flex min-h-12 items-center gap-2 max-tegak:flex-wrap">
           {arrow ? <BackArrow to={arrow} /> : <AllMenusButton />}
-          {/* Buttons beside it break their words before the title loses one. */}
-          <div className={`min-w-0 tegak:min-w-min ${tools ? 'mr-4' : 'flex-1'}`}>
-            <h1 className="line-clamp-2 text-layar font-tebal tracking-tight tegak:pendek:line-clamp-1 ceper:line-clamp-1 ceper:text-judul">
+          {/* Buttons beside it break their words, or stand below it on a phone, before the title loses one. */}
+          <div className={`min-w-min ${tools ? 'mr-4' : 'flex-1'}`}>
+            <h1 className="line-clamp-3 text-layar font-tebal tegak:line-clamp-2 tracking-tight tegak:pendek:line-clamp-1 ceper:line-clamp-1 ceper:text-judul">
               {title ?? listedTitle}
             </h1>
             {subtitle && (
@@ -61,7 +61,7 @@ export function Screen({
             )}
           </div>
           {tools && <div className="flex min-w-0 flex-1 items-center gap-3">{tools}</div>}
-          {aside}
+          {aside && <div className="ml-auto flex items-center gap-2 empty:hidden">{aside}</div>}
         </div>
       </header>
       <div className="col-span-full relative row-start-2 overflow-y-auto px-4 pb-6">

@@ -62,7 +62,7 @@ export function AttendancePage() {
       back={menu && siap ? backRouteForScreen('absensi', menu) : undefined}
     >
       <ClockCard outletId={outletId} userId={userId} today={today} />
-      <div className="grid grid-cols-2 gap-3 tegak:max-w-103">
+      <div className="flex flex-wrap gap-3 *:min-w-min *:flex-1 tegak:max-w-103">
         <DayRangeFields range={range} onChange={(changes) => setDays({ ...days, ...changes })} />
       </div>
       <QueryView query={[summary, list]}>

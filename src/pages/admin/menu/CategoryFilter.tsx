@@ -13,7 +13,7 @@ export function CategoryFilter({
   const { data: categories = [] } = useQuery(allCategoriesQuery);
   return (
     <SelectField
-      className="w-44 tegak:w-60"
+      className="w-[10.4em] tegak:w-60"
       label="Kategori"
       hideLabel
       options={[

@@ -17,7 +17,7 @@ export function MenuItemTitle({ item, tag }: { item: MenuItemRow; tag?: ReactNod
       <MenuThumbnail item={item} />
       <span className="min-w-0 flex-1">
         <span className="flex items-center gap-2">
-          <span className="truncate font-tegas">{item.name}</span>
+          <span className="line-clamp-2 font-tegas tegak:line-clamp-1">{item.name}</span>
           {tag}
         </span>
         <span className="block truncate text-label text-tinta-2">{detail.filter(Boolean).join(' · ')}</span>

@@ -93,9 +93,9 @@ export function ProductListTab({
         </>
       }
     >
-      <div className="flex gap-3">
+      <div className="flex flex-wrap gap-3">
         <SearchField
-          className="flex-1"
+          className="min-w-[8em] flex-1"
           label="Cari produk"
           placeholder="Cari produk..."
           value={typed}

@@ -64,7 +64,7 @@ export function OverridePrices({ prices }: { prices: ReturnType<typeof useOverri
 }
 
 const COLUMNS =
-  'grid grid-cols-[minmax(0,1fr)_160px] items-center gap-x-4 px-4 tegak:grid-cols-[minmax(0,1fr)_120px_200px_88px]';
+  'flex flex-wrap items-center gap-x-4 px-4 tegak:grid tegak:grid-cols-[minmax(0,1fr)_120px_200px_88px]';
 
 function PriceRow({
   item,
@@ -79,16 +79,16 @@ function PriceRow({
 }) {
   const { text, tone } = difference(item.base_price, digits);
   return (
-    <div className={COLUMNS}>
-      <div className="min-w-0">
-        <p className="line-clamp-2 leading-5 font-tegas">{item.item_name}</p>
+    <div className={`${COLUMNS} py-5 tegak:py-0`}>
+      <div className="min-w-0 grow-999 basis-[7em]">
+        <p className="line-clamp-2 leading-[1.18] font-tegas">{item.item_name}</p>
         <p className="truncate text-label text-tinta-2">
           <span className="tegak:hidden">{formatRupiah(item.base_price)} · </span>
           {item.category_name ?? 'Tanpa Kategori'}
         </p>
       </div>
       <p className="text-right max-tegak:hidden">{formatRupiah(item.base_price)}</p>
-      <div className="relative">
+      <div className="relative grow basis-[9.4em]">
         <RupiahInput
           label={`Override ${item.item_name}`}
           hideLabel

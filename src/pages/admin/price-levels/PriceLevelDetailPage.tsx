@@ -54,8 +54,8 @@ function OpenLevel({ level }: { level: PriceLevelRow }) {
       wide
       back={LIST}
       title={
-        <span className="flex items-center gap-3">
-          <span className="truncate">{level.name}</span>
+        <span className="flex flex-wrap items-center gap-x-3">
+          <span className="min-w-0 wrap-anywhere">{level.name}</span>
           {isDefault && <StateTag state="pilih">Default</StateTag>}
         </span>
       }

@@ -101,11 +101,11 @@ function LevelRow({
         className="flex min-h-18 min-w-0 flex-1 items-center gap-3 py-2 pl-4 text-left active:bg-baki"
       >
         <span className="min-w-0 flex-1">
-          <span className="flex items-center gap-2">
-            <span className="truncate font-tegas">{level.name}</span>
+          <span className="flex flex-wrap items-center gap-x-2">
+            <span className="min-w-0 font-tegas wrap-anywhere">{level.name}</span>
             {isDefault && <StateTag state="pilih">Default</StateTag>}
           </span>
-          <span className="block truncate text-label text-tinta-2">
+          <span className="block text-label text-tinta-2">
             {[level.outlet_id ? outletName : 'Semua cabang', level.description].filter(Boolean).join(' · ')}
           </span>
         </span>

@@ -72,7 +72,7 @@ export function ReportScreen({
     >
       {tabs}
       {!isWide && (
-        <div className="flex flex-wrap items-center gap-3 empty:hidden *:min-w-0 max-tegak:*:flex-1">
+        <div className="flex flex-wrap items-center gap-3 empty:hidden *:min-w-0 max-tegak:*:max-w-full max-tegak:*:min-w-min max-tegak:*:flex-1">
           {period}
           {filter}
         </div>

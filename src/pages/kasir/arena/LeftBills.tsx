@@ -24,7 +24,7 @@ export function LeftBills({
           title={[card.mejaArena, card.nama].filter(Boolean).join(' · ') || `#${card.nomor[0]}`}
           detail={`#${card.nomor.join(', #')} · ${card.jumlahMenu} menu`}
           amount={
-            <span className="flex items-center gap-3">
+            <span className="flex items-center gap-3 max-tegak:flex-col max-tegak:items-end max-tegak:gap-1">
               <BillAmount bill={card} />
               <Button kind="lanjut" size="sedang" onClick={() => onBill(card.orderIds[0]!)}>
                 Bayar

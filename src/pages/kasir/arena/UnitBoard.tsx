@@ -208,7 +208,8 @@ export function UnitBoard({
               />
             ) : (
               <div
-                className="grid grid-cols-2 gap-2 tegak:grid-cols-3 lebar:grid-cols-4"
+                // Two on a phone, or one where letters are so large that a clock wouldn't fit.
+                className="grid grid-cols-[repeat(auto-fill,minmax(max(9em,40%),1fr))] gap-2 text-label tegak:grid-cols-3 lebar:grid-cols-4"
                 onClickCapture={ignoreBlindTap}
               >
                 {shown.map((one) => {

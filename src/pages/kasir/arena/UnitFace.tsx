@@ -34,7 +34,7 @@ export function UnitFace(props: UnitFaceProps) {
           {tag}
         </Head>
         <Figure>{text('value')}</Figure>
-        <p className="line-clamp-2 leading-5 font-tegas wrap-break-word">{text('title')}</p>
+        <p className="line-clamp-2 font-tegas wrap-break-word">{text('title')}</p>
         <Foot beside={[text('timer')]}>{text('subtitle')}</Foot>
       </>
     );
@@ -124,7 +124,7 @@ function GameFace({
         <Head>{isCounting ? rest : 'Main'}</Head>
       )}
       <Figure large={isNext}>{isCounting ? <Duration minutes={Math.abs(minutes)} /> : text('timer')}</Figure>
-      <p className="line-clamp-2 leading-5 font-tegas wrap-break-word">{text('title')}</p>
+      <p className="line-clamp-2 font-tegas wrap-break-word">{text('title')}</p>
       <Foot
         beside={[
           cafe && `Kafe, ${cafe.menu} menu`,

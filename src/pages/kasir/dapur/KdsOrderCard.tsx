@@ -58,7 +58,7 @@ export const KdsOrderCard = memo(function KdsOrderCard(props: KdsOrderCardProps)
                       <Button
                         kind="polos"
                         size="sedang"
-                        className="w-12 px-0!"
+                        className="min-w-12 px-1!"
                         aria-label={`Tolak ${item.name}`}
                         onClick={() => onReject(card, item)}
                       >
@@ -109,8 +109,8 @@ function CardHead({ card, minutes, isOldest }: KdsOrderCardProps) {
   const Sign = isLate ? TriangleAlert : Clock;
   return (
     <header className={`px-4 py-3 ${look}`}>
-      <div className="flex items-start justify-between gap-3 text-uang font-tebal">
-        <h2 className="min-w-0 wrap-anywhere">{placeOf(card)}</h2>
+      <div className="flex flex-wrap items-start justify-end gap-x-3 text-uang font-tebal">
+        <h2 className="max-w-full min-w-min flex-1 wrap-break-word">{placeOf(card)}</h2>
         <p className="flex shrink-0 items-center gap-1.5">
           {/* It stands still: what moves all evening takes the tablet's battery, and nobody looks any more. */}
           <Sign className="size-7" strokeWidth={2.5} aria-hidden />

@@ -1,4 +1,5 @@
 import { memo } from 'react';
+import { BillNumber } from '@/components/BillNumber';
 import { Amount } from '@/components/ui/Amount';
 import { ListRow } from '@/components/ui/ListRow';
 import { StateTag, type TagState } from '@/components/ui/StateTag';
@@ -25,7 +26,6 @@ export const HistoryRow = memo(function HistoryRow({
   isPhone: boolean;
   onOpen: (id: string) => void;
 }) {
-  const [, start = '', number = ''] = /^(.*-)?(.*)$/.exec(order.local_order_number) ?? [];
   const bill = orderBillLabel(order);
   const unmade = isMoneyHidden ? null : unmadeText(order);
   const mark = <StatusMark order={order} />;
@@ -34,13 +34,7 @@ export const HistoryRow = memo(function HistoryRow({
   return (
     <li className={`not-first:border-t not-first:border-garis ${isGone ? 'invisible' : ''}`}>
       <ListRow
-        title={
-          // Its last digits tell a bill from the others.
-          <span className="flex">
-            <span className="truncate font-biasa">#{start}</span>
-            <b className="shrink-0 font-tebal">{number}</b>
-          </span>
-        }
+        title={<BillNumber number={order.local_order_number} />}
         tag={!isTagBelow && mark}
         detail={
           <>
@@ -53,8 +47,8 @@ export const HistoryRow = memo(function HistoryRow({
             ) : (
               [formatDateTime(order.created_at), orderPlaceLabel(order), bill].filter(Boolean).join(' • ')
             )}
-            {isPhone && bill && <span className="block truncate">{bill}</span>}
-            {unmade && <span className="block truncate">{unmade}</span>}
+            {isPhone && bill && <span className="block">{bill}</span>}
+            {unmade && <span className="block tegak:truncate">{unmade}</span>}
             {isTagBelow && <span className="mt-1 block">{mark}</span>}
           </>
         }

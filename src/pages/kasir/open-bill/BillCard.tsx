@@ -1,5 +1,6 @@
 import { ChevronDown, QrCode } from 'lucide-react';
 import { memo } from 'react';
+import { BillNumber } from '@/components/BillNumber';
 import type { ActionMenuItem } from '@/components/ui/ActionMenu';
 import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
@@ -60,8 +61,16 @@ export const BillCard = memo(function BillCard({
         onClick={() => onAct(card, 'lihat')}
         className="flex min-h-12 flex-col gap-1 text-left"
       >
-        <span className="flex w-full items-baseline gap-3">
-          <b className="min-w-0 flex-1 truncate text-judul font-tebal">{name}</b>
+        <span className="flex w-full flex-wrap items-baseline justify-end gap-x-3 tegak:flex-nowrap">
+          {nama || kode ? (
+            <b className="line-clamp-2 max-w-full min-w-min flex-1 text-judul font-tebal wrap-break-word tegak:line-clamp-1 tegak:min-w-0">
+              {name}
+            </b>
+          ) : (
+            <span className="min-w-min flex-1 tegak:min-w-0">
+              <BillNumber number={nomor[0]!} />
+            </span>
+          )}
           <Amount value={card.total} size="judul" />
         </span>
         <span className="flex w-full items-center gap-2 text-label text-tinta-2">
@@ -70,7 +79,7 @@ export const BillCard = memo(function BillCard({
               {place}
             </StateTag>
           ))}
-          <span className="min-w-0 flex-1 truncate">
+          <span className="min-w-0 flex-1 tegak:truncate">
             {[
               nama && kode,
               nomor.length > 1 && `${nomor.length} pesanan`,

@@ -108,7 +108,7 @@ export function ReservationFormDialog({
           </span>
           <b className="text-uang font-tebal">{clockAfterMinutes(form.arrival, mealMinutes)}</b>
         </p>
-        <div className="grid grid-cols-2 gap-3">
+        <div className="grid grid-cols-2 items-end gap-3">
           <Count label="Jumlah Tamu" min={1} value={form.guests} onChange={(guests) => change({ guests })} />
           <Count
             label="Grace Period (menit)"
@@ -178,7 +178,7 @@ function Count({
 }) {
   return (
     <div>
-      <p aria-hidden className="mb-1 truncate text-label text-tinta-2">
+      <p aria-hidden className="mb-1 text-label text-tinta-2">
         {label}
       </p>
       <Stepper canType {...{ label, value, min, step, onChange }} />

@@ -43,7 +43,7 @@ export function AccountForm({
         />
       }
     >
-      <Panel className="grid max-w-240 items-start gap-4 tegak:grid-cols-2 tegak:gap-8">
+      <Panel className="grid max-w-240 grid-cols-[minmax(0,1fr)] items-start gap-4 tegak:grid-cols-2 tegak:gap-8">
         <form
           id={form}
           className="flex flex-col gap-4"

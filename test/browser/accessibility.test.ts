@@ -1,9 +1,12 @@
 import axe from 'axe-core';
 import type { Locator, Page } from 'playwright-core';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
+import { startCentralServer } from '#test/central-server/server';
 import { arriveAt, KIT, SCREENS, WITH_DATABASE } from './app';
 import { addFirstItem, openShift } from './business';
+import { fillHouse } from './busy-house';
 import { openBusiness } from './for-test';
+import { textFaults } from './text-faults';
 
 const THEMES = ['terang', 'gelap'] as const;
 
@@ -16,6 +19,27 @@ const ROWS: Readonly<Record<string, string>> = {
 
 /** The counter needs its room for dishes and money. */
 const OWN_HEADS = ['/pos', '/pos/checkout'];
+
+const LETTERS = ['label', 'isi', 'judul', 'layar', 'uang', 'uang-besar'];
+const SMALL_LETTERS = ['mini', 'kecil'];
+
+/** What the number or code on a button says is no part of its name, which staff know it by. */
+const OWN_NAMES = /aria-label="(Open Bill, |Antrean, |QR )/;
+
+/** What a business in full swing fills, and something that stands there then. */
+const BUSY_SCREENS = {
+  '/beranda': '5 main',
+  '/kasir/kds': '#K1-20261225-0502',
+  '/kasir/open-bill': 'Sinta',
+  '/kasir/tables': 'Terisi',
+  '/kasir/arena': 'Budi Santoso',
+  '/kasir/cuci': 'B 1750 TRC',
+  '/kasir/history': 'Bon',
+  '/shift/close': 'Antar · Sinta',
+  '/admin/dashboard': 'Bon / Piutang',
+  '/admin/receivables': 'Ratna',
+  '/admin/reports': 'Per Metode Bayar',
+};
 
 /** What the kit's page opens over itself. */
 const FLOATING = ['Lembar', 'Dialog', 'Formulir', 'Panel', 'Lainnya', 'Buka kalender'];
@@ -45,12 +69,53 @@ test('every screen can be read and used by everybody, in both themes, and never 
   expect(found).toEqual([]);
 });
 
+test('a full house can be read by everybody, and on a narrow phone with larger letters, too', async () => {
+  const { page } = await openBusiness(WITH_DATABASE);
+  const server = await startCentralServer();
+  onTestFinished(() => server.close());
+  await page.emulateMedia({ reducedMotion: 'reduce' });
+  await fillHouse(page, server);
+  await page.evaluate(axe.source);
+  const found: string[] = [];
+  const openBusy = async (path: string, shown: string) => {
+    await open(page, path);
+    await page.getByText(shown).first().waitFor();
+  };
+  const check = async (place: string) => found.push(...(await unreadable(page, place)));
+  for (const [path, shown] of Object.entries(BUSY_SCREENS)) {
+    await openBusy(path, shown);
+    await check(path);
+  }
+  for (const tab of await page.getByRole('tab').all()) {
+    await tab.click();
+    await expect.poll(() => page.getByLabel('Memuat', { exact: true }).count()).toBe(0);
+    await check(`report ${await tab.textContent()}`);
+  }
+  await openBusy('/kasir/arena', 'Budi Santoso');
+  await page.getByRole('button', { name: /^Meja 3, / }).click();
+  await page.getByRole('button', { name: /^Selesai dan Tagih/ }).waitFor();
+  await check('a game');
+  await openBusy('/kasir/history', 'Bon');
+  await page.getByRole('button', { name: /0507/ }).click();
+  await page.getByRole('button', { name: 'Cetak Ulang Struk' }).waitFor();
+  await check('an order');
+
+  await page.setViewportSize({ width: 360, height: 740 });
+  await page.evaluate(enlargeLetters, { times: 1.3, names: [...SMALL_LETTERS, ...LETTERS] });
+  for (const [path, shown] of Object.entries(BUSY_SCREENS)) {
+    await openBusy(path, shown);
+    await check(`${path} on a phone`);
+    found.push(...(await page.evaluate(textFaults)).map((fault) => `${path} ${fault}`));
+  }
+  expect(found).toEqual([]);
+});
+
 test('with letters twice as large, totals, the change and the day’s sales keep all their digits in sight', async () => {
   const { page } = await openBusiness(WITH_DATABASE);
   await openShift(page, '100000');
   await page.getByLabel('Mode order').selectOption('takeaway');
   await addFirstItem(page);
-  await page.evaluate(enlargeLetters);
+  await page.evaluate(enlargeLetters, { times: 2, names: LETTERS });
   await expectWhole(page.locator('[data-menu]', { hasText: 'Rp' }).first());
   await expectWhole(page.getByLabel('Keranjang', { exact: true }).locator('footer'));
   await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
@@ -66,12 +131,12 @@ test('with letters twice as large, totals, the change and the day’s sales keep
 });
 
 /** Runs in the browser, as the system's own setting does it: nothing but the letters grows. */
-function enlargeLetters(): void {
+function enlargeLetters({ times, names }: { times: number; names: string[] }): void {
   const root = document.documentElement;
   const sizes = getComputedStyle(root);
-  for (const name of ['label', 'isi', 'judul', 'layar', 'uang', 'uang-besar']) {
+  for (const name of names) {
     for (const size of [`--text-${name}`, `--text-${name}--line-height`]) {
-      root.style.setProperty(size, `${2 * Number.parseFloat(sizes.getPropertyValue(size))}px`);
+      root.style.setProperty(size, `${times * Number.parseFloat(sizes.getPropertyValue(size))}px`);
     }
   }
 }
@@ -95,7 +160,8 @@ async function open(page: Page, path: string): Promise<void> {
   if (path !== KIT) await expect.poll(() => page.getByLabel('Memuat', { exact: true }).count()).toBe(0);
 }
 
-async function faults(page: Page, place: string, within = 'html'): Promise<string[]> {
+/** What the checker finds in both themes. */
+async function unreadable(page: Page, place: string, within = 'html'): Promise<string[]> {
   const found: string[] = [];
   for (const theme of THEMES) {
     found.push(
@@ -103,7 +169,10 @@ async function faults(page: Page, place: string, within = 'html'): Promise<strin
         async ([shown, context]) => {
           document.documentElement.dataset.tema = shown;
           const checker = (globalThis as unknown as { axe: typeof axe }).axe;
-          const { violations } = await checker.run(context, { resultTypes: ['violations'] });
+          const { violations } = await checker.run(context, {
+            resultTypes: ['violations'],
+            rules: { 'label-content-name-mismatch': { enabled: true } },
+          });
           return violations.flatMap(({ id, nodes }) =>
             nodes.map(({ html, failureSummary }) => `${shown} ${id}: ${html} ${failureSummary}`),
           );
@@ -112,6 +181,11 @@ async function faults(page: Page, place: string, within = 'html'): Promise<strin
       )),
     );
   }
+  return found.filter((fault) => !OWN_NAMES.test(fault)).map((fault) => `${place} ${fault}`);
+}
+
+async function faults(page: Page, place: string, within = 'html'): Promise<string[]> {
+  const found = await unreadable(page, place, within);
   for (const [name, size] of Object.entries(SCREENS)) {
     await page.setViewportSize(size);
     const fits = () => {
@@ -120,16 +194,18 @@ async function faults(page: Page, place: string, within = 'html'): Promise<strin
     };
     // Turning the tablet may take the screen a moment.
     const isWhole = page.waitForFunction(fits, undefined, { timeout: 10_000 });
-    if (!(await isWhole.catch(() => false))) found.push(`${name}: the page itself scrolls`);
+    if (!(await isWhole.catch(() => false))) found.push(`${place} ${name}: the page itself scrolls`);
     const head = await page.evaluate(headOf);
     if (within === 'html' && !OWN_HEADS.includes(head.path)) {
-      const place = head.isInBar ? { title: 16, hasArrow: false } : { title: 60, hasArrow: true };
-      if (head.title !== place.title || head.hasArrow !== place.hasArrow)
-        found.push(`${name}: its title stands elsewhere than on other screens: ${JSON.stringify(head)}`);
+      const expected = head.isInBar ? { title: 16, hasArrow: false } : { title: 60, hasArrow: true };
+      if (head.title !== expected.title || head.hasArrow !== expected.hasArrow)
+        found.push(
+          `${place} ${name}: its title stands elsewhere than on other screens: ${JSON.stringify(head)}`,
+        );
     }
   }
   await page.setViewportSize(SCREENS.tablet);
-  return found.map((fault) => `${place} ${fault}`);
+  return found;
 }
 
 /** Runs in the browser: an arrow leads back from every screen that the bar below doesn't hold. */

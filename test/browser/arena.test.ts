@@ -1,9 +1,9 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { startCentralServer } from '#test/central-server/server';
 import { SCREENS, WITH_DATABASE } from './app';
-import { addFirstItem, menuReady, openShift, OWNER_PIN, tapPin } from './business';
+import { addFirstItem, openShift } from './business';
 import { openBusiness } from './for-test';
-import { linkTablet, reachServer, shareMasters } from './linked-tablet';
+import { joinServer, shareMasters } from './linked-tablet';
 
 const HOUR_MS = 3_600_000;
 
@@ -16,13 +16,7 @@ test('guests play by the minute and for a package, eat meanwhile, and pay each o
   await openShift(page, '200000');
   await page.evaluate(() => appDatabase.run('UPDATE outlets SET tagih_hanya_dibuat = 0'));
   await shareMasters(page, server);
-  await reachServer(page, server);
-  const outlet_id = server.business.outlets![0]!.id;
-  const tablet = { device_id: 'perangkat-1', device_code: 'K1', outlet_id };
-  await linkTablet(page, { sync_server_ready: '1', mode: 'online', ...tablet });
-  await page.reload();
-  await tapPin(page, OWNER_PIN);
-  await menuReady(page);
+  await joinServer(page, server);
   const sheet = page.getByRole('dialog');
   const openHall = () => page.evaluate(() => (location.hash = '/kasir/arena'));
   const startAt = async (unit: string, guest: string) => {

@@ -4,7 +4,7 @@ import type { ServerDevice } from '#test/central-server/business';
 import type { CentralServer } from '#test/central-server/server';
 import { MASTER_TABLES } from '#test/central-server/sync/pull';
 import type { Row } from '#test/central-server/sync/records';
-import { tapPin } from './business';
+import { menuReady, OWNER_PIN, tapPin } from './business';
 
 /** The owner's, made while the tablet is connected. */
 export const SERVER_PIN = '738291';
@@ -93,6 +93,17 @@ export async function linkTo(
     device_code: device.code,
     device_token: device.token,
   });
+}
+
+/** The owner comes in again on a tablet that has the server's hall and car wash. Its masters are shared already. */
+export async function joinServer(page: Page, server: CentralServer): Promise<void> {
+  await reachServer(page, server);
+  const outlet_id = server.business.outlets![0]!.id;
+  const tablet = { device_id: 'perangkat-1', device_code: 'K1', outlet_id };
+  await linkTablet(page, { sync_server_ready: '1', mode: 'online', ...tablet });
+  await page.reload();
+  await tapPin(page, OWNER_PIN);
+  await menuReady(page);
 }
 
 /** The server knows what the tablet sells with, as if it had been connected long ago. */

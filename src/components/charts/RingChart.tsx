@@ -17,6 +17,8 @@ export default function RingChart({ parts }: { parts: readonly { name: string; v
           // A ring of one piece has no seam.
           stroke={parts.length > 1 ? 'var(--color-kertas)' : 'none'}
           strokeWidth={3}
+          // It is only looked at.
+          rootTabIndex={-1}
           isAnimationActive={false}
         >
           {parts.map(({ name }, index) => (

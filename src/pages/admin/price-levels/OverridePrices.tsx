@@ -79,7 +79,7 @@ function PriceRow({
 }) {
   const { text, tone } = difference(item.base_price, digits);
   return (
-    <div className={`${COLUMNS} py-5 tegak:py-0`}>
+    <div className={`${COLUMNS} py-3 tegak:py-0`}>
       <div className="min-w-0 grow-999 basis-[7em]">
         <p className="line-clamp-2 leading-[1.18] font-tegas">{item.item_name}</p>
         <p className="truncate text-label text-tinta-2">

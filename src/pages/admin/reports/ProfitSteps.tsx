@@ -25,22 +25,21 @@ export function ProfitSteps({ report, taxNote }: { report: ProfitLossReport; tax
           const length = Math.max(0, Math.min(isOff ? amount : left, whole - start));
           const tone = isResult && amount < 0 ? 'text-bahaya' : isResult ? 'text-baik' : '';
           return (
-            <div key={label}>
-              <div
-                className={`flex items-baseline justify-between gap-4 ${isOff ? 'text-label text-tinta-2' : 'font-tebal'}`}
-              >
-                <dt>{label}</dt>
-                <dd className={tone}>
-                  <Amount value={isOff ? -amount : amount} size={isResult ? 'judul' : 'baris'} />
-                </dd>
-              </div>
-              <div aria-hidden className="mt-1 h-2 overflow-hidden rounded-tanda bg-baki">
+            <div
+              key={label}
+              className={`grid grid-cols-[minmax(0,1fr)_auto] items-baseline gap-x-4 ${isOff ? 'text-label text-tinta-2' : 'font-tebal'}`}
+            >
+              <dt>{label}</dt>
+              <dd className={tone}>
+                <Amount value={isOff ? -amount : amount} size={isResult ? 'judul' : 'baris'} />
+              </dd>
+              <dd aria-hidden className="col-span-full mt-1 h-2 overflow-hidden rounded-tanda bg-baki">
                 <div
                   className={`h-full ${isOff ? 'bg-golongan-2' : 'bg-baik'}`}
                   style={{ marginLeft: `${(start / whole) * 100}%`, width: `${(length / whole) * 100}%` }}
                 />
-              </div>
-              {note}
+              </dd>
+              {note && <dd className="col-span-full">{note}</dd>}
             </div>
           );
         })}

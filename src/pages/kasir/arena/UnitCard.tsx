@@ -51,7 +51,7 @@ export const UnitCard = memo(function UnitCard(props: UnitCardProps) {
   return (
     <article
       aria-label={label}
-      className={`relative grid min-h-31 grid-cols-[44px_minmax(0,1fr)] items-center gap-x-2 rounded-kartu p-2 [contain:layout_style] tegak:grid-cols-[52px_minmax(0,1fr)] tegak:gap-x-3 tegak:px-3 ${look}`}
+      className={`relative grid min-h-31 grid-cols-[max(44px,2.9em)_minmax(0,1fr)] items-center gap-x-2 rounded-kartu p-2 [contain:layout_style] tegak:grid-cols-[52px_minmax(0,1fr)] tegak:gap-x-3 tegak:px-3 ${look}`}
     >
       {onTap && (
         <button

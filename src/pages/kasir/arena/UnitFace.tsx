@@ -126,6 +126,7 @@ function GameFace({
       <Figure large={isNext}>{isCounting ? <Duration minutes={Math.abs(minutes)} /> : text('timer')}</Figure>
       <p className="line-clamp-2 font-tegas wrap-break-word">{text('title')}</p>
       <Foot
+        isPale={alarm === 'aman'}
         beside={[
           cafe && `Kafe, ${cafe.menu} menu`,
           isPaused && alarm !== 'aman' && 'Dijeda',
@@ -182,20 +183,29 @@ function Money({ hall, textAt }: { hall: Hall; textAt: (now: HallNow) => string 
   return (
     <b className="font-tebal whitespace-nowrap">
       {part(0)}
-      <span className="font-biasa opacity-85">Rp</span> {part(1)}
+      <span className="font-biasa">Rp</span> {part(1)}
     </b>
   );
 }
 
 /** What stands beside is shown as far as there is room for it. */
-function Foot({ beside, children }: { beside: readonly ReactNode[]; children: ReactNode }) {
+function Foot({
+  beside,
+  isPale = true,
+  children,
+}: {
+  beside: readonly ReactNode[];
+  /** On a coloured card they would be hard to read. */
+  isPale?: boolean;
+  children: ReactNode;
+}) {
   return (
     <p className={`flex h-[1.35em] flex-wrap justify-between gap-x-2 overflow-hidden ${ALONE}`}>
       {children}
       {beside.map(
         (note, place) =>
           note && (
-            <span key={place} className="text-kecil leading-5 opacity-80">
+            <span key={place} className={`text-kecil leading-5 ${isPale ? 'opacity-80' : ''}`}>
               {note}
             </span>
           ),

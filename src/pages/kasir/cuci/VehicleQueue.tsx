@@ -224,11 +224,9 @@ function VehicleColumn({
   const { visible, hasMore, endRef } = useGrowingList(shown, status);
   return (
     <section aria-label={title} className="flex min-w-0 flex-col gap-2">
-      {hasTitle && (
-        <h2 className="text-label font-tebal tracking-wide">
-          {title.toUpperCase()} <span className="font-tegas text-tinta-2">{vehicles.length}</span>
-        </h2>
-      )}
+      <h2 className={hasTitle ? 'text-label font-tebal tracking-wide' : 'sr-only'}>
+        {title.toUpperCase()} <span className="font-tegas text-tinta-2">{vehicles.length}</span>
+      </h2>
       {vehicles.length === 0 && <p className="py-2 text-tinta-2">Kosong</p>}
       <ul className="relative flex flex-col gap-2" onClickCapture={ignoreBlindTap}>
         {visible.map((vehicle) => card(vehicle, vehicleWaitInfo(vehicle, now), isGone(vehicle)))}

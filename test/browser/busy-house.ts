@@ -102,9 +102,10 @@ async function seatGuests(): Promise<void> {
   const { id: shift_id, user_id } = (await getFirst<{ id: string; user_id: string }>(
     "SELECT id, user_id FROM shifts WHERE status = 'open'",
   ))!;
-  const tables = await query<{ id: string }>('SELECT id FROM dining_tables ORDER BY id LIMIT 4');
+  const tables = await query<{ id: string }>('SELECT id FROM dining_tables ORDER BY table_number LIMIT 3');
   const dishes = await query<{ id: string; name: string; base_price: number }>(
-    'SELECT id, name, base_price FROM menu_items WHERE is_active = 1 AND is_bundle = 0 ORDER BY id LIMIT 3',
+    `SELECT id, name, base_price FROM menu_items WHERE is_active = 1 AND is_bundle = 0
+     ORDER BY LENGTH(name) DESC, name LIMIT 3`,
   );
   const time = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString();
   const bill = (

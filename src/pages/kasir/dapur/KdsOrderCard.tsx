@@ -137,7 +137,10 @@ function KdsItemText({ item: { name, komponen, modifiers, notes } }: { item: Boa
   const detail = 'text-judul tegak:text-layar';
   return (
     <>
-      <p className="text-layar font-tebal wrap-break-word tegak:text-uang">{name}</p>
+      {/* Where a word doesn't fit beside the buttons, the name stands below them. */}
+      <p className="flow-root max-w-full min-w-min text-layar font-tebal wrap-break-word tegak:text-uang">
+        {name}
+      </p>
       {komponen?.split('\n').map((dish) => (
         <p key={dish} className={`pl-6 -indent-6 font-tegas ${detail}`}>
           ↳ {dish}

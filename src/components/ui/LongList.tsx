@@ -16,8 +16,8 @@ const AT_REST = 2;
 const MOVING = 5;
 
 /**
- * Any number of rows of one height, which is that of the tallest where letters are enlarged or names long: only those near what can be seen are drawn. The list scrolls with what it
- * lies in, so filters above it scroll away.
+ * Any number of rows of one height, all as high as the tallest, where letters are large or names long: only those near
+ * what can be seen are drawn. The list scrolls with what it lies in, so filters above it scroll away.
  */
 export function LongList<Row>({
   label,
@@ -94,6 +94,7 @@ function useRowHeight(list: RefObject<HTMLDivElement | null>, least: number) {
   const rowHeight = Math.max(least, tallest.height);
   const before = useRef(rowHeight);
   useLayoutEffect(() => {
+    if (before.current === rowHeight) return;
     const scroller = scrollerOf(list.current!);
     const above = scroller.getBoundingClientRect().top - list.current!.getBoundingClientRect().top;
     if (above > 0) scroller.scrollTop += (above / before.current) * (rowHeight - before.current);

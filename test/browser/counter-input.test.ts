@@ -100,9 +100,9 @@ test('turning the tablet closes nothing, and a tap on the way to payment is neve
   await openShift(page, '100000');
   await page.getByLabel('Mode order').selectOption('takeaway');
   await page.locator('[data-menu]', { hasText: 'Kentang Goreng' }).tap();
-  // Where the sentence about what was added would stand: at the foot, in the middle.
+  // Also while it says what was added.
   const way = (await page.getByRole('button', { name: /lihat keranjang/ }).boundingBox())!;
-  await page.touchscreen.tap(SCREENS.upright.width / 2, way.y + way.height / 2);
+  await page.touchscreen.tap(way.x + way.width / 2, way.y + way.height / 2);
   await page.getByRole('button', { name: 'Diskon', exact: true }).tap();
   await page.getByLabel('Nilai diskon (%)').fill('7');
   for (const size of [SCREENS.tablet, SCREENS.upright]) {

@@ -55,7 +55,7 @@ export function BottomSheet({
               className={
                 isForm
                   ? 'px-4 pt-3 pb-2 tegak:px-6 tegak:pt-5 pendek:py-2!'
-                  : 'grid grid-cols-[72px_minmax(0,1fr)_72px] items-center px-1 py-2 text-center tegak:grid-cols-[88px_minmax(0,1fr)_88px] tegak:px-3 tegak:pt-4 pendek:py-1! rendah:grid-cols-[auto_minmax(0,1fr)]! rendah:text-left'
+                  : 'grid grid-cols-[minmax(72px,auto)_minmax(0,1fr)_72px] items-center px-1 py-2 text-center tegak:grid-cols-[minmax(88px,auto)_minmax(0,1fr)_88px] tegak:px-3 tegak:pt-4 pendek:py-1! rendah:grid-cols-[auto_minmax(0,1fr)]! rendah:text-left'
               }
             >
               {!isForm && (
@@ -63,13 +63,13 @@ export function BottomSheet({
                   type="button"
                   onClick={onBack ?? onClose}
                   disabled={busy}
-                  className="min-h-12 rounded-tombol px-2 text-label font-tegas enabled:active:bg-baki disabled:text-tinta-2"
+                  className="min-h-12 justify-self-start rounded-tombol px-3 text-label font-tegas enabled:active:bg-baki disabled:text-tinta-2"
                 >
                   {onBack ? 'Kembali' : closeLabel}
                 </button>
               )}
               <div className="min-w-0">
-                <Dialog.Title className="line-clamp-2 text-judul font-tebal text-balance pendek:line-clamp-1">
+                <Dialog.Title className="line-clamp-3 text-judul font-tebal text-balance tegak:line-clamp-2 pendek:line-clamp-1">
                   {title}
                 </Dialog.Title>
                 {subtitle && <p className="text-label text-balance text-tinta-2 pendek:hidden">{subtitle}</p>}

@@ -1,9 +1,7 @@
-import { Popover } from '@base-ui/react/popover';
-import { CalendarDays } from 'lucide-react';
 import { createContext, useContext, useState } from 'react';
 import { formatDay } from '@/lib/time';
 import { readTypedDay, withSigns } from '@/lib/typed-time';
-import { Calendar } from './Calendar';
+import { CalendarButton } from './CalendarButton';
 import { FIELD_CONTROL, FieldFrame, type FieldProps } from './Field';
 
 /** What an empty date field says: today's date would look like a filter that is set, or a day that is agreed. */
@@ -32,7 +30,6 @@ export function DateField({
 }) {
   const [typed, setTyped] = useState<string | null>(null);
   const [problem, setProblem] = useState<string | null>(null);
-  const [isOpen, setOpen] = useState(false);
   const emptyText = useContext(EmptyDay);
   const isLocked = disabled || Boolean(field.lockedBy);
   const text = typed ?? (value && formatDay(value));
@@ -67,41 +64,18 @@ export function DateField({
       error={problem ?? error}
       refused={typed === null ? null : refusalOf(typed)}
       after={
-        <Popover.Root open={isOpen} onOpenChange={setOpen}>
-          <Popover.Trigger
-            disabled={isLocked}
-            aria-label="Buka kalender"
-            className="-mr-3 grid size-12 shrink-0 place-items-center text-tinta-2"
-          >
-            <CalendarDays className="size-5" />
-          </Popover.Trigger>
-          <Popover.Portal>
-            <Popover.Positioner
-              side="bottom"
-              align="end"
-              sideOffset={8}
-              collisionPadding={8}
-              className="z-60"
-            >
-              <Popover.Popup
-                aria-label="Kalender"
-                className="rounded-kartu bg-kertas p-2 shadow-melayang outline-none"
-              >
-                <Calendar
-                  value={value}
-                  min={min}
-                  max={max}
-                  onChange={(day) => {
-                    setTyped(null);
-                    setProblem(null);
-                    setOpen(false);
-                    onChange(day);
-                  }}
-                />
-              </Popover.Popup>
-            </Popover.Positioner>
-          </Popover.Portal>
-        </Popover.Root>
+        <CalendarButton
+          className="-mr-3 text-tinta-2"
+          disabled={isLocked}
+          value={value}
+          min={min}
+          max={max}
+          onChange={(day) => {
+            setTyped(null);
+            setProblem(null);
+            onChange(day);
+          }}
+        />
       }
     >
       {(control) => (

@@ -75,7 +75,7 @@ function Search<Value extends string>({
           <SearchField autoFocus placeholder="Cari" value={typed} onChange={setTyped} />
         </div>
         {found.length === 0 && <EmptyState message="Tidak ada yang cocok." />}
-        <div className="-mx-4 tegak:-mx-6">
+        <div className="-mx-4">
           <LongList
             label={title}
             rows={found}

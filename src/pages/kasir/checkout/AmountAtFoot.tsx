@@ -25,7 +25,7 @@ export function AmountAtFoot({
   return (
     <div
       role="status"
-      className={`@container flex h-full min-h-22 flex-wrap items-center justify-between gap-x-2 rounded-tombol px-4 max-tegak:py-2 pendek:min-h-16 lebar:padat:flex-col lebar:padat:flex-nowrap lebar:padat:items-stretch lebar:padat:justify-center ${toneOf(isCash, cash.enough)}`}
+      className={`@container flex h-full min-h-22 flex-wrap items-center justify-between gap-x-2 rounded-tombol px-4 max-tegak:py-2 max-tegak:padat:min-h-16 pendek:min-h-16 lebar:padat:flex-col lebar:padat:flex-nowrap lebar:padat:items-stretch lebar:padat:justify-center ${toneOf(isCash, cash.enough)}`}
     >
       <span className="text-judul font-tebal lebar:padat:text-label">
         {isCash ? 'Kembalian' : DUE_LABELS[method]}

@@ -13,7 +13,7 @@ export function MethodPicker({
   const providers = named.filter(({ settlement_type }) => settlement_type === kind);
   return (
     <>
-      <p className="text-label font-tegas text-tinta-2 ceper:hidden lebar:padat:hidden">Metode bayar</p>
+      <p className="text-label font-tegas text-tinta-2 padat:hidden">Metode bayar</p>
       <div className={`grid gap-2 ${columnsFor(methods.length)}`} role="radiogroup" aria-label="Metode bayar">
         {methods.map((method) => (
           <button

@@ -105,6 +105,7 @@ export function CartPanel({ isBuyerOptional, isStoring, onCheckout, onPark }: Ca
             <TotalsRows totals={totals} tariff={tariff} deliveryFee={cart.deliveryFee} />
           )}
           <BuyerFields isOptional={isBuyerOptional} />
+          <PreOrderButton />
         </div>
       </div>
       <footer className="shrink-0 border-t border-garis px-4 py-3 group-data-mengetik/kasir:hidden">
@@ -117,7 +118,6 @@ export function CartPanel({ isBuyerOptional, isStoring, onCheckout, onPark }: Ca
           <BlockReason readiness={readiness} />
         )}
         {isBill && <GuestPhoneButton orderId={cart.currentOrderId!} />}
-        <PreOrderButton />
         <div className="grid grid-cols-[auto_1fr] gap-2">
           {!isLocked && (
             <Button

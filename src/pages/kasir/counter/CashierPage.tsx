@@ -47,6 +47,7 @@ import { AddToBillPanel } from './AddToBillPanel';
 import { AddToBillStrip, OpenBillStrip } from './BillStrips';
 import { CartPanel } from './CartPanel';
 import { AddToBillBar, CounterPayBar } from './CounterPayBar';
+import { EmptyOrderButton } from './EmptyOrderButton';
 import { HEADER_CONTROL } from './HeaderSelect';
 import { JustAddedAnnouncement } from './JustAdded';
 import { searchMenu, useMenuSearch } from './menu-search';
@@ -226,8 +227,11 @@ export function CashierPage() {
           >
             {head}
             {isTabs && (
-              <div className="shrink-0 px-3 pb-1 tegak:px-4 tegak:pb-2">
-                <CounterTabs value={tab} onChange={setTab} isAdding={isAdding} />
+              <div className="flex shrink-0 items-end gap-2 px-3 pb-1 tegak:px-4 tegak:pb-2">
+                <div className="min-w-0 flex-1">
+                  <CounterTabs value={tab} onChange={setTab} isAdding={isAdding} />
+                </div>
+                {isPhone && showsMenu && !isAdding && <EmptyOrderButton isSign disabled={isStoring} />}
               </div>
             )}
             {isPhone && tab === 'cart' && <div className="px-3 py-1">{settings}</div>}

@@ -152,7 +152,9 @@ export const MenuGrid = memo(function MenuGrid({
 
   const isCompact = density === 'compact';
   const gap = isCompact ? 'gap-2' : 'gap-3';
-  const grid = isCompact ? 'lebar:grid-cols-2' : 'grid-cols-2 tegak:grid-cols-3 lebar:grid-cols-4';
+  const grid = isCompact
+    ? `${columns ? '' : 'tegak:grid-cols-2'} lebar:grid-cols-2`
+    : 'grid-cols-2 tegak:grid-cols-3 lebar:grid-cols-4';
   const stretches = Array.from({ length: Math.ceil(visible.length / STRETCH) }, (_, index) =>
     visible.slice(index * STRETCH, (index + 1) * STRETCH),
   );

@@ -11,6 +11,7 @@ import { formatRupiah } from '@/lib/money/money';
 import { billNumberLabel, isCalledOffWhole, type OpenBillCard } from '@/lib/order/open-bill';
 import { dueOfBill, unmadeText } from '@/lib/order/unpaid-orders';
 import { PESAN_TANPA_HAK_BATAL } from '@/lib/people/hak-akses';
+import { WithAmount } from '@/pages/kasir/counter/PayButton';
 import { useMayManageReservations } from '@/pages/kasir/reservations/use-may-manage-reservations';
 import type { FloorTable } from '@/services/floor/rooms';
 import { useHasCancelRight, useHasPermission } from '@/stores/hak-akses';
@@ -70,7 +71,13 @@ function useContents(props: TableSheetProps): { body: ReactNode; footer?: ReactN
   if (bill) {
     return {
       body: <OpenOrder {...props} bill={bill} sign={sign} />,
-      footer: <OrderSteps bill={bill} actions={actions} />,
+      footer: (
+        <OrderSteps
+          bill={bill}
+          namesAmount={table.tagihan.length > 1 && unmadeText(dueOfBill(bill)) === null}
+          actions={actions}
+        />
+      ),
     };
   }
   const { reservasi_duduk: seated, reservasi_berikut: next } = table;
@@ -220,7 +227,16 @@ function OpenOrder({
   );
 }
 
-function OrderSteps({ bill, actions }: { bill: OpenBillCard; actions: Actions }) {
+function OrderSteps({
+  bill,
+  namesAmount,
+  actions,
+}: {
+  bill: OpenBillCard;
+  /** Whose bill is paid then, though the choice may be out of sight. More than it says may be asked for what isn't made. */
+  namesAmount: boolean;
+  actions: Actions;
+}) {
   const maySettle = useHasPermission('can_settle_payment');
   return (
     <div className="flex gap-3">
@@ -239,7 +255,7 @@ function OrderSteps({ bill, actions }: { bill: OpenBillCard; actions: Actions })
           disabled={actions.isBusy}
           onClick={() => actions.continueOrder(bill, 'bayar')}
         >
-          Bayar
+          {namesAmount ? <WithAmount label="Bayar" amount={bill.total} /> : 'Bayar'}
         </Button>
       )}
     </div>

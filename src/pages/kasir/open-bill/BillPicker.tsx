@@ -82,7 +82,7 @@ export function BillPicker({
         }
       >
         {(cards) => (
-          <Panel flush>
+          <Panel flush className="-mx-4">
             {cards.map((card) => (
               <ListRow
                 key={card.kunci}

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { useNavigate, useSearchParams } from 'react-router';
 import { AddButton } from '@/components/ui/AddButton';
 import { Button } from '@/components/ui/Button';
+import { CalendarButton } from '@/components/ui/CalendarButton';
 import { DateField } from '@/components/ui/DateField';
 import { Screen } from '@/components/ui/Screen';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
@@ -48,20 +49,17 @@ export function CashierReservationsPage() {
       ]}
     />
   );
-  const day = isTables && mayManage && (
+  const choose = (day: string) => setChosen(day || null);
+  const mayChoose = isTables && mayManage;
+  const backToToday = date !== today && (
+    <Button size="sedang" onClick={() => setChosen(null)}>
+      Hari ini
+    </Button>
+  );
+  const day = mayChoose && !isPhone && (
     <div className="flex items-end gap-2">
-      <DateField
-        label="Tanggal reservasi"
-        hideLabel
-        className="min-w-0 flex-1 tegak:w-[9.5em] tegak:flex-none"
-        value={date}
-        onChange={(chosenDay) => setChosen(chosenDay || null)}
-      />
-      {date !== today && (
-        <Button size="sedang" onClick={() => setChosen(null)}>
-          Hari ini
-        </Button>
-      )}
+      <DateField label="Tanggal reservasi" hideLabel className="w-[9.5em]" value={date} onChange={choose} />
+      {backToToday}
     </div>
   );
   return (
@@ -71,15 +69,27 @@ export function CashierReservationsPage() {
         <EmptyState message={`Ketuk satu ${isTables ? 'reservasi' : 'pesanan'} untuk melihat rinciannya.`} />
       }
       aside={
-        isInHead && (
+        isInHead ? (
           <>
             {day}
             {kinds}
           </>
+        ) : (
+          isPhone &&
+          mayChoose && (
+            <>
+              {backToToday}
+              <CalendarButton
+                className="rounded-tombol bg-kertas inset-ring inset-ring-garis-kuat inset-shadow-tuts"
+                value={date}
+                onChange={choose}
+              />
+            </>
+          )
         )
       }
       title={isTables ? dayTitle : 'Pesanan ber-DP'}
-      subtitle={isTables ? !mayManage && formatDay(date) : 'Dipesan sekarang, diambil nanti'}
+      subtitle={isTables ? (isPhone || !mayManage) && formatDay(date) : 'Dipesan sekarang, diambil nanti'}
       back={pathOf('floorPlan')}
       news={isTables && <DepositHoldList />}
       footer={
@@ -100,7 +110,7 @@ export function CashierReservationsPage() {
       }
     >
       {!isInHead && (
-        <div className="flex flex-col gap-3 tegak:flex-row tegak:*:flex-1">
+        <div className="flex flex-col gap-3 tegak:flex-row tegak:items-center tegak:*:flex-1">
           {kinds}
           {day}
         </div>

@@ -19,7 +19,7 @@ export function PreOrderButton() {
   if (!mayManage || !isOffered) return null;
   return (
     <>
-      <Button kind="polos" size="sedang" className="mb-1 w-full" onClick={() => setOpen(true)}>
+      <Button kind="polos" size="sedang" className="-my-2 w-full" onClick={() => setOpen(true)}>
         Pesanan DP, diambil nanti
       </Button>
       {isOpen && (

@@ -86,21 +86,23 @@ export function ReservationFormDialog({
           value={form.phone}
           onChange={(phone) => change({ phone })}
         />
-        <DateField
-          label="Tanggal *"
-          min={today}
-          required
-          value={form.date}
-          onChange={(date) => {
-            const isOffered = tablesOn(date).some(({ value }) => value === form.tableId);
-            change({ date, tableId: isOffered ? form.tableId : NO_TABLE });
-          }}
-        />
-        <TimeField
-          label="Jam Kedatangan *"
-          value={form.arrival}
-          onChange={(arrival) => change({ arrival })}
-        />
+        <div className="grid grid-cols-[repeat(auto-fit,minmax(9em,1fr))] gap-3 tegak:contents">
+          <DateField
+            label="Tanggal *"
+            min={today}
+            required
+            value={form.date}
+            onChange={(date) => {
+              const isOffered = tablesOn(date).some(({ value }) => value === form.tableId);
+              change({ date, tableId: isOffered ? form.tableId : NO_TABLE });
+            }}
+          />
+          <TimeField
+            label="Jam Kedatangan *"
+            value={form.arrival}
+            onChange={(arrival) => change({ arrival })}
+          />
+        </div>
         <p className="flex items-center justify-between gap-4 rounded-tombol bg-baki px-4 py-3 text-label tegak:col-span-2">
           <span>
             Lama makan {formatMealDuration(mealMinutes)}. Beri tahu tamu

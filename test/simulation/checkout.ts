@@ -20,8 +20,9 @@ export async function payAtCheckout(
   { outlet, owner, shiftId }: Counter,
   totals: OrderTotals,
   input: PaymentInput = { method: 'cash' },
+  debtor = NOBODY,
 ): Promise<void> {
-  const shown = { deposit: 0, tip: 0, tippedId: null, debtor: NOBODY };
+  const shown = { deposit: 0, tip: 0, tippedId: null, debtor };
   const cart = app.useCartStore.getState();
   await app.processPayment(
     { ...shown, cart, outletId: outlet.id, userId: owner, shiftId, totals, toPay: totals.total },

@@ -1,5 +1,5 @@
 import { isTwin, isTwinBill } from '@/sync/bills/line-reasons';
-import { familyOf } from '@/lib/derived-id';
+import { derivedId, familyOf } from '@/lib/derived-id';
 import { groupBy } from '@/lib/group-by';
 import { parseSalesReport } from '@/reports/central-answers';
 import { textOf } from '@/lib/parse-object';
@@ -54,6 +54,7 @@ export function findFaults({ business, counters, touched, dishes }: Day): string
     ...wrongStock(business, counters),
     ...doubledPoints(business),
     ...lostGoods(business, counters, touched),
+    ...goodsOfNoPayment(business, counters),
     ...strayDishes(business, counters, dishes),
     ...overRefunded(business, counters),
     ...guestPaymentFaults(business, counters),
@@ -216,6 +217,28 @@ function lostGoods(
       .map(([id, sum]) => `${id} was voided, and ${sum} hasn't come back into stock`)
   );
 }
+
+/** A payment that the owner doesn't let count has taken nothing, but for what was counted since. */
+function goodsOfNoPayment({ sync, resetCounters }: Business, counters: readonly Counters[]): string[] {
+  const isUnclear = ({ cashier }: Counters) => cashier.hasRestored || cashier.counts.length > 0;
+  if (Object.keys(resetCounters).length > 0 || counters.some(isUnclear)) return [];
+  const turnedDown = turnedDownRows(sync);
+  const moves = sync.records
+    .rows('stock_mutations')
+    .filter(({ reference_id }) => turnedDown.has(reference_id));
+  const byPayment = groupBy(moves, ({ id, reference_id }) => [reference_id, paymentOf(textOf(id))].join());
+  return [...byPayment.values()].flatMap((rows) => {
+    const [{ id, reference_id }] = rows as [Row];
+    const code = textOf(sync.records.find('orders', reference_id)?.data.struk_kode);
+    const left = rows.reduce((sum, { quantity }) => sum + Number(quantity), 0);
+    const counts = !code || paymentOf(textOf(id)) === paymentOf(derivedId('pembayaran', code));
+    return counts || Math.abs(left) < 0.001
+      ? []
+      : [`${left} is out of stock for a payment of ${textOf(reference_id)} that doesn't count`];
+  });
+}
+
+const paymentOf = (movementId: string) => movementId.slice(0, 'xxxxxxxx-xxxx-8'.length);
 
 /** Each part of a payment, which the server keeps with the bill. */
 function differingParts({ sync }: Business, { tablet: { database } }: Counters): string[] {

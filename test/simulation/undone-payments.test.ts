@@ -1,5 +1,8 @@
 import { beforeAll, expect, test } from 'vitest';
+import type { Business } from '#test/central-server/business';
+import { heldRefusals, settleByHand, takeInAsOwnSale } from '#test/central-server/sync/reconciliation';
 import type { Counter } from '#test/sale';
+import type { PaymentKind } from '@/lib/money/payment-methods';
 import { openCheckout, payAtCheckout } from './checkout';
 import { linkTablets, playOut, switchOn } from './linked-tablets';
 import { PLAIN, settle } from './pairs/pair';
@@ -7,6 +10,8 @@ import type { App } from './program';
 import { prepareStage, type Stage } from './simulation';
 
 const IN_STOCK = 100_000;
+const CASH = 9_000_000;
+const BUDI = { customerId: null, name: 'Budi', phone: '0812345678', due: '2026-12-31' };
 /** Two portions of a dish, and a bundle of two others. */
 const SOLD = (2 + 2) * 15;
 const WAYS = ['void', 'refund', 'partial refund'] as const;
@@ -22,6 +27,7 @@ interface Place {
 }
 
 interface Story {
+  business: Business;
   places: [Place, Place];
   orderId: string;
   /** While it happens, no tablet has a network. */
@@ -33,7 +39,7 @@ interface Story {
 /** Two tablets know the same unpaid bill. */
 function withBill<Result>(play: (story: Story) => Promise<Result>): Promise<Result> {
   let isOffline = false;
-  const { time, tablets } = linkTablets(
+  const { time, business, tablets } = linkTablets(
     stage,
     1,
     2,
@@ -46,7 +52,7 @@ function withBill<Result>(play: (story: Story) => Promise<Result>): Promise<Resu
     const places: Place[] = [];
     for (const tablet of tablets) {
       await switchOn(tablet);
-      places.push({ app: tablet.app, counter: await tablet.app.openCounter(9_000_000) });
+      places.push({ app: tablet.app, counter: await tablet.app.openCounter(CASH) });
     }
     const [{ app, counter }] = places as [Place, Place];
     const [dish, other] = await app.cartOf(2, 1);
@@ -58,6 +64,7 @@ function withBill<Result>(play: (story: Story) => Promise<Result>): Promise<Resu
     // Offline, the one that opened the bill may take the money all the same.
     await places[1]!.app.holdOrder(orderId);
     return play({
+      business,
       places: places as [Place, Place],
       orderId,
       offline: async (happen) => {
@@ -74,8 +81,8 @@ function withBill<Result>(play: (story: Story) => Promise<Result>): Promise<Resu
   });
 }
 
-async function pay({ app, counter }: Place, orderId: string): Promise<void> {
-  await payAtCheckout(app, counter, await openCheckout(app, orderId));
+async function pay({ app, counter }: Place, orderId: string, method: PaymentKind = 'cash'): Promise<void> {
+  await payAtCheckout(app, counter, await openCheckout(app, orderId), { method }, BUDI);
 }
 
 async function undo({ app, counter }: Place, orderId: string, way: (typeof WAYS)[number]): Promise<void> {
@@ -123,4 +130,69 @@ test('a sale that is refunded on another tablet gives all back, and once where b
     await undo(places[0], orderId, 'refund');
     await offline(() => undo(places[1], orderId, 'refund'));
     expect(await missing()).toEqual([0, 0]);
+  }));
+
+/** Offline, both take the money; the server lets that of the first tablet with a network count. */
+async function payTwice(
+  { business, places, orderId, offline, missing }: Story,
+  kind: PaymentKind = 'cash',
+): Promise<{ refused: Place; standing: Place }> {
+  const [refused, standing] = places;
+  await offline(async () => {
+    await pay(refused, orderId, kind);
+    await pay(standing, orderId);
+  });
+  expect(await missing()).toEqual([2 * SOLD, 2 * SOLD]);
+  expect(business.sync.records.find('orders', orderId)!.data.shift_id).toBe(standing.counter.shiftId);
+  return { refused, standing };
+}
+
+test.each([
+  ['taken in cash', 'cash', undefined],
+  ['owed', 'credit', undefined],
+  ...WAYS.map((way) => [`taken in cash and given back by a ${way}`, 'cash', way] as const),
+] as const)(
+  'where the owner lets one of two payments count, nothing is left of the other, which was %s',
+  (_, kind, way) =>
+    withBill(async (story) => {
+      const { business, orderId, missing } = story;
+      const { refused, standing } = await payTwice(story, kind);
+      if (way) await undo(refused, orderId, way);
+      await missing();
+      expect(heldRefusals(business).map((refusal) => settleByHand(business, refusal))).toEqual([false]);
+      expect(await missing()).toEqual([SOLD, SOLD]);
+      const { total } = business.sync.records.find('orders', orderId)!.data;
+      for (const { app } of [refused, standing]) {
+        expect(await app.query('SELECT id FROM refunds UNION ALL SELECT id FROM receivables')).toEqual([]);
+        expect(await app.readExpectedCash(refused.counter.shiftId)).toBe(CASH);
+        expect(await app.readExpectedCash(standing.counter.shiftId)).toBe(CASH + Number(total));
+      }
+      await undo(refused, orderId, 'refund');
+      expect(await missing()).toEqual([0, 0]);
+    }),
+);
+
+test('where the owner makes a sale of its own out of the other payment, its goods are gone until that is undone', () =>
+  withBill(async (story) => {
+    const { business, orderId, missing } = story;
+    const { refused, standing } = await payTwice(story, 'credit');
+    const sale = takeInAsOwnSale(business, heldRefusals(business)[0]!);
+    expect(await missing()).toEqual([2 * SOLD, 2 * SOLD]);
+    expect(await standing.app.query('SELECT order_id FROM receivables')).toEqual([{ order_id: sale }]);
+    await undo(standing, sale, 'partial refund');
+    expect(await missing()).toEqual([1.5 * SOLD, 1.5 * SOLD]);
+    await undo(refused, orderId, 'refund');
+    expect(await missing()).toEqual([SOLD / 2, SOLD / 2]);
+  }));
+
+test('what was counted since two tablets took the money stays so when one of the payments goes', () =>
+  withBill(async (story) => {
+    const { business, missing } = story;
+    const { app, counter } = (await payTwice(story)).standing;
+    const [coffee] = await app.readStockToCount(counter.owner, counter.outlet.id);
+    const items = [{ materialId: 'kopi', qtySistem: coffee!.quantity, qtyFisik: IN_STOCK - SOLD }];
+    await app.postStockOpname({ sesiId: app.newId(), userId: counter.owner, items });
+    expect(await missing()).toEqual([SOLD, SOLD]);
+    settleByHand(business, heldRefusals(business)[0]!);
+    expect(await missing()).toEqual([SOLD, SOLD]);
   }));

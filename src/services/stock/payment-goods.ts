@@ -9,6 +9,11 @@ export interface MovedGoods {
   quantity: number;
 }
 
+export interface MissingGoods extends MovedGoods {
+  outlet_id: string;
+  created_by: string;
+}
+
 /**
  * Two tablets may take the money for the same bill, and each takes its goods out of stock. Undoing one payment gives
  * back only its own, so their movements have ids that begin alike. The receipt's code tells the payments apart.
@@ -20,15 +25,16 @@ export interface PaymentGoods {
 }
 
 export async function readPaymentGoods(read: Query, orderId: string): Promise<PaymentGoods> {
-  const [moved, [order]] = await Promise.all([
-    read<MovedGoods & { type: string }>(
-      `SELECT id, material_id, quantity, type FROM stock_mutations
-       WHERE reference_id = ? AND type IN ('order_deduct', 'order_reversal')`,
-      [orderId],
-    ),
-    read<{ code: string | null }>('SELECT struk_kode AS code FROM orders WHERE id = ?', [orderId]),
+  const [order] = await read<{ code: string | null }>('SELECT struk_kode AS code FROM orders WHERE id = ?', [
+    orderId,
   ]);
   const payment = order?.code ? derivedId('pembayaran', order.code) : null;
+  // The owner may have made a sale of its own out of the payment: then they name the bill that it was made for.
+  const moved = await read<MovedGoods & { type: string }>(
+    `SELECT id, material_id, quantity, type FROM stock_mutations
+     WHERE (reference_id = ?1 OR ${OF_PAYMENT}) AND type IN ('order_deduct', 'order_reversal')`,
+    [orderId, payment && beginningOf(payment)],
+  );
   const own = moved.filter(
     ({ id }) => !payment || !namesPayment(id) || beginningOf(id) === beginningOf(payment),
   );
@@ -39,8 +45,28 @@ export async function readPaymentGoods(read: Query, orderId: string): Promise<Pa
   };
 }
 
+/** What a payment has taken and not given back, without what was counted since: there is what was counted. */
+export function readMissingGoods(read: Query, code: string): Promise<MissingGoods[]> {
+  return read<MissingGoods>(
+    `SELECT MIN(id) AS id, outlet_id, material_id, created_by, SUM(quantity) AS quantity
+     FROM stock_mutations AS gerak
+     WHERE ${OF_PAYMENT} AND type IN ('order_deduct', 'order_reversal') AND NOT EXISTS (
+         SELECT 1 FROM stock_mutations AS hitungan WHERE reference_type = 'opname'
+           AND hitungan.outlet_id = gerak.outlet_id AND hitungan.material_id = gerak.material_id
+           AND hitungan.created_at > gerak.created_at)
+       AND NOT EXISTS (SELECT 1 FROM hitungan_stok AS hitungan
+         WHERE hitungan.outlet_id = gerak.outlet_id AND hitungan.material_id = gerak.material_id
+           AND hitungan.pada > gerak.created_at)
+     GROUP BY outlet_id, material_id HAVING SUM(quantity) < 0`,
+    [null, beginningOf(derivedId('pembayaran', code))],
+  );
+}
+
 /** Two tablets that undo the same payment give its goods back once. */
 export const returnIdOf = ({ id }: MovedGoods) => beginningOf(id) + derivedId(id, 'kembali').slice(SHARED);
+
+/** By the primary key: all other digits are lower than a "g". */
+const OF_PAYMENT = "(id >= ?2 AND id < ?2 || 'g')";
 
 /** With the version, by which derived ids are known. */
 const SHARED = 'xxxxxxxx-xxxx-8'.length;

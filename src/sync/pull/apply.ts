@@ -40,6 +40,7 @@ import { PLAIN_GUARD_TABLES, TRANSACTION_TABLE_SET, type TransactionTable } from
 import { gotSomeMastersStatements, gotWholeMastersStatement } from '@/sync/ground/whole-masters';
 import { discountsLeftBehindStatements, discountsOfKnownLines } from './order-children';
 import { withOrderNumber } from './orders';
+import { forgetRefusedPayments } from './refused-payments';
 import { heldAfter, writePlan } from './write-plan';
 
 export interface AppliedPull {
@@ -89,6 +90,7 @@ export async function applyPullAnswer(
   ]);
   await tellLostDeposits();
   await followPassedDishes(facts.tables, answer.masih_ada !== true, unpaid);
+  if (answer.masih_ada !== true) await forgetRefusedPayments();
   await settleCrossedChanges();
   await tellCrossedMoney(facts.tables);
   tellCounts(plan);

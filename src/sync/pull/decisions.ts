@@ -6,6 +6,7 @@ import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { BATAS_TOLAK, isGivenUp } from '@/db/refused-rows';
 import { settledChildrenStatements } from './order-children';
+import { decidedPaymentStatement } from './refused-payments';
 import { type PulledRow } from '@/sync/ground/statement';
 
 /** A change of master data that the owner has refused. */
@@ -115,6 +116,7 @@ function settle(
     ...(table === 'orders'
       ? [
           ...settledChildrenStatements(id, isDecided, decided),
+          decidedPaymentStatement(isDecided, decided),
           {
             statement: `UPDATE orders SET is_dirty = 0, push_gagal = 0, push_alasan = ? WHERE ${isDecided}`,
             values: [reason, ...decided],

@@ -1,0 +1,147 @@
+import * as background from '@/db/background';
+import { writeChecked } from '@/db/checked-change';
+import type { BatchStatement, Query, SqlValue } from '@/db/database';
+import { paymentRowsCte } from '@/db/pembayaran-nota';
+import { deleteSettingStatement } from '@/db/settings';
+import { derivedId } from '@/lib/derived-id';
+import { nowIso } from '@/lib/time';
+import { movementStatement } from '@/services/cash/drawer-movement';
+import { refreshLowStockAlertCount } from '@/services/stock/low-stock';
+import { readMissingGoods, returnIdOf, type MissingGoods } from '@/services/stock/payment-goods';
+import { stockMovementStatements } from '@/services/stock/stock-movement';
+import { wantWholeMastersStatement } from '@/sync/ground/whole-masters';
+
+/** By order: a payment that the owner has decided on. */
+const KEY = 'pembayaran_diputuskan:';
+
+/** What waits with a refused payment until that is settled. */
+const OF_PAYMENT = [
+  'refunds',
+  'receivables',
+  'loyalty_point_logs',
+  'loyalty_birthday_claims',
+  'voucher_usages',
+] as const;
+
+/** The server's copy of the order, which tells whose payment counts, may come only with a later part of the list. */
+export function decidedPaymentStatement(isDecided: string, values: readonly SqlValue[]): BatchStatement {
+  return {
+    statement: `INSERT OR REPLACE INTO app_settings (key, value, updated_at)
+      ${paymentRowsCte(isDecided)}
+      SELECT '${KEY}' || id, json_object('code', struk_kode, 'shiftId', shift_id, 'cash',
+        (SELECT COALESCE(SUM(nilai - dp), 0) FROM bn_bayar WHERE metode = 'cash')
+          + IIF(payment_method = 'cash', COALESCE(tip_amount, 0), 0)), ?
+      FROM orders WHERE id IN (SELECT id FROM bn_nota) AND struk_kode <> ''`,
+    values: [...values, nowIso()],
+  };
+}
+
+interface RefusedPayment {
+  key: string;
+  orderId: string;
+  number: string;
+  shiftId: string | null;
+  /** What came into the drawer with it and was given back, both of which nobody else knows. */
+  cashBack: number;
+  refundedBy: string | null;
+  /** The owner has made a sale of its own out of it. */
+  saleId: string | null;
+  goods: MissingGoods[];
+}
+
+/**
+ * Guests whose money was taken on two tablets have eaten once. Where the owner lets the other payment count, this one
+ * goes with all that hangs on it: its goods are in stock again, and its refund isn't taken for one of the other payment.
+ */
+export async function forgetRefusedPayments(): Promise<void> {
+  const hasMoved = await writeChecked(
+    readReplacedPayments,
+    (payments) => ({
+      statements: payments.length > 0 ? payments.flatMap(forgetStatements) : null,
+      result: payments.some(({ goods }) => goods.length > 0),
+    }),
+    background,
+  );
+  if (hasMoved) void refreshLowStockAlertCount();
+}
+
+async function readReplacedPayments(read: Query): Promise<RefusedPayment[]> {
+  const payments = await read<Omit<RefusedPayment, 'goods'> & { code: string }>(
+    `SELECT key, nota.id AS orderId, nota.local_order_number AS number, value ->> 'code' AS code,
+       value ->> 'shiftId' AS shiftId, (SELECT id FROM orders WHERE struk_kode = value ->> 'code') AS saleId,
+       MIN(value ->> 'cash', COALESCE(SUM(keluar.amount), 0)) AS cashBack, MAX(keluar.created_by) AS refundedBy
+     FROM app_settings CROSS JOIN orders AS nota ON nota.id = substr(key, ${KEY.length + 1})
+     LEFT JOIN refunds ON refunds.order_id = nota.id AND refunds.synced_at IS NULL
+     LEFT JOIN cash_mutations AS keluar ON keluar.id = refunds.cash_mutation_id
+     WHERE key GLOB '${KEY}*' AND nota.struk_kode IS NOT value ->> 'code' GROUP BY key`,
+  );
+  return Promise.all(
+    payments.map(async ({ code, ...payment }) => ({
+      ...payment,
+      goods: payment.saleId ? [] : await readMissingGoods(read, code),
+    })),
+  );
+}
+
+function forgetStatements(payment: RefusedPayment): BatchStatement[] {
+  const { key, orderId, saleId, goods } = payment;
+  return [
+    ...(saleId
+      ? OF_PAYMENT.map((table) => ({
+          statement: `UPDATE ${table} SET order_id = ? WHERE order_id = ? AND synced_at IS NULL`,
+          values: [saleId, orderId],
+        }))
+      : [...drawerStatements(payment), ...removalStatements(orderId)]),
+    ...goods.flatMap((missing) => returnStatements(orderId, missing)),
+    deleteSettingStatement(key),
+    // Their sums have changed here.
+    wantWholeMastersStatement(),
+  ];
+}
+
+/** The money was in the drawer before it was given back. */
+function drawerStatements({
+  orderId,
+  number,
+  shiftId,
+  cashBack,
+  refundedBy,
+}: RefusedPayment): BatchStatement[] {
+  if (!shiftId || cashBack <= 0) return [];
+  return [
+    movementStatement(derivedId(orderId, shiftId, 'pembayaran kedua'), shiftId, {
+      type: 'cash_in',
+      amount: cashBack,
+      description: `Pembayaran kedua nota ${number}, sudah dikembalikan`,
+      userId: refundedBy!,
+    }),
+  ];
+}
+
+function removalStatements(orderId: string): BatchStatement[] {
+  const unsent = 'order_id = ? AND synced_at IS NULL';
+  return [
+    {
+      statement: `DELETE FROM refund_items WHERE refund_id IN (SELECT id FROM refunds WHERE ${unsent})`,
+      values: [orderId],
+    },
+    ...OF_PAYMENT.map((table) => ({
+      // Whoever has paid some of a debt is to see that money again.
+      statement: `DELETE FROM ${table} WHERE ${unsent} ${table === 'receivables' ? 'AND COALESCE(paid_amount, 0) = 0' : ''}`,
+      values: [orderId],
+    })),
+  ];
+}
+
+function returnStatements(orderId: string, missing: MissingGoods): BatchStatement[] {
+  return stockMovementStatements({
+    id: returnIdOf(missing),
+    outletId: missing.outlet_id,
+    materialId: missing.material_id,
+    type: 'order_reversal',
+    quantity: -missing.quantity,
+    notes: `Reversal stok dari order ${orderId}`,
+    userId: missing.created_by,
+    reference: { id: orderId, type: 'order_reversal' },
+  });
+}

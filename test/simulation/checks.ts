@@ -231,7 +231,9 @@ function goodsOfNoPayment({ sync, resetCounters }: Business, counters: readonly 
     const [{ id, reference_id }] = rows as [Row];
     const code = textOf(sync.records.find('orders', reference_id)?.data.struk_kode);
     const left = rows.reduce((sum, { quantity }) => sum + Number(quantity), 0);
-    const counts = !code || paymentOf(textOf(id)) === paymentOf(derivedId('pembayaran', code));
+    // One that was refused again waits for another decision.
+    const isWaiting = counters.some(({ tablet }) => isListed(tablet.database, textOf(reference_id)));
+    const counts = !code || isWaiting || paymentOf(textOf(id)) === paymentOf(derivedId('pembayaran', code));
     return counts || Math.abs(left) < 0.001
       ? []
       : [`${left} is out of stock for a payment of ${textOf(reference_id)} that doesn't count`];

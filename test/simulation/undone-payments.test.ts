@@ -132,6 +132,37 @@ test('a sale that is refunded on another tablet gives all back, and once where b
     expect(await missing()).toEqual([0, 0]);
   }));
 
+const DOUBLED = [
+  ['refund', 'void', 0, 72_000],
+  ['refund', 'refund', 0, 72_000],
+  ['refund', 'partial refund', 0, 50_000],
+  ['partial refund', 'void', 0, 50_000],
+  ['partial refund', 'refund', 0, 50_000],
+  ['partial refund', 'partial refund', SOLD / 2, 50_000],
+] as const;
+
+test.each(
+  DOUBLED.flatMap(([one, other, gone, money]) => [
+    ['in cash', 'cash', one, other, gone, [money]] as const,
+    ['on account', 'credit', one, other, gone, []] as const,
+  ]),
+)(
+  'of a sale %s (by %s) that offline tablets undo by a %s and a %s the goods come back once, and the guest gives back what was too much',
+  (_, kind, one, other, gone, money) =>
+    withBill(async ({ places, orderId, offline, missing }) => {
+      await pay(places[1], orderId, kind);
+      await missing();
+      await offline(async () => {
+        await undo(places[0], orderId, one);
+        await undo(places[1], orderId, other);
+      });
+      expect(await missing()).toEqual([gone, gone]);
+      const notices = (await Promise.all(places.map(({ app }) => app.listKeptNotices()))).flat();
+      const asked = notices.map(({ pesan }) => Number(/Rp\s([\d.]+)/.exec(pesan)![1]!.replaceAll('.', '')));
+      expect(asked).toEqual(money);
+    }),
+);
+
 /** Offline, both take the money; the server lets that of the first tablet with a network count. */
 async function payTwice(
   { business, places, orderId, offline, missing }: Story,

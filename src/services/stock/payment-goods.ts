@@ -21,6 +21,8 @@ export interface MissingGoods extends MovedGoods {
 export interface PaymentGoods {
   taken: MovedGoods[];
   returned: MovedGoods[];
+  /** Of what comes back with a refund in parts. */
+  returnIdOf: (refundId: string, materialId: string) => string;
   newMovementId: () => string;
 }
 
@@ -41,6 +43,7 @@ export async function readPaymentGoods(read: Query, orderId: string): Promise<Pa
   return {
     taken: own.filter(({ type }) => type === 'order_deduct'),
     returned: own.filter(({ type }) => type === 'order_reversal'),
+    returnIdOf: (refundId, materialId) => withBeginning(payment ?? refundId, refundId, materialId),
     newMovementId: () => (payment ? beginningOf(payment) + newId().slice(SHARED) : newId()),
   };
 }
@@ -63,13 +66,20 @@ export function readMissingGoods(read: Query, code: string): Promise<MissingGood
 }
 
 /** Two tablets that undo the same payment give its goods back once. */
-export const returnIdOf = ({ id }: MovedGoods) => beginningOf(id) + derivedId(id, 'kembali').slice(SHARED);
+export const returnIdOf = ({ id }: MovedGoods) => withBeginning(id, id, 'kembali');
+
+/** More came back than was sold, and leaves the stock again. */
+export const surplusIdOf = ({ id, quantity }: MovedGoods) =>
+  withBeginning(id, id, 'kelebihan', String(quantity));
+
+const withBeginning = (id: string, ...parts: string[]) => beginningOf(id) + derivedId(...parts).slice(SHARED);
 
 /** By the primary key: all other digits are lower than a "g". */
 const OF_PAYMENT = "(id >= ?2 AND id < ?2 || 'g')";
 
 /** With the version, by which derived ids are known. */
 const SHARED = 'xxxxxxxx-xxxx-8'.length;
+export const PAYMENT_OF_MOVEMENT = `substr(id, 1, ${SHARED})`;
 const beginningOf = (id: string) => id.slice(0, SHARED);
 
 /** Movements of older versions and of the server don't: they belong to whatever payment the order has. */

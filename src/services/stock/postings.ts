@@ -201,7 +201,7 @@ async function returnStatements(
     ...(await computeRecipeNeeds(await expandOrderLinesForStock(orderId, portions, read), read)),
     ...(await computeModifierRecipeNeeds(orderId, portions, read)),
   ]);
-  const { taken, returned: earlier, newMovementId } = await readPaymentGoods(read, orderId);
+  const { taken, returned: earlier, returnIdOf: idOf } = await readPaymentGoods(read, orderId);
   const out = new Map<string, number>();
   // Taken below zero, given back above it.
   for (const { material_id, quantity } of [...taken, ...earlier]) {
@@ -211,7 +211,7 @@ async function returnStatements(
   return needs.flatMap(({ material_id, needed }) => {
     const back = Math.min(needed, out.get(material_id) ?? 0);
     return back > TOLERANCE
-      ? movementStatements(request, newMovementId(), material_id, back, 'order_reversal', notes)
+      ? movementStatements(request, idOf(refundId, material_id), material_id, back, 'order_reversal', notes)
       : [];
   });
 }

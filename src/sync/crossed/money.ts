@@ -20,6 +20,7 @@ const CENTS = 1;
 export async function tellCrossedMoney({
   loyalty_birthday_claims: claims = [],
   refunds = [],
+  orders = [],
 }: PulledTables): Promise<void> {
   const hasNews = await writeChecked(
     async (read) => {
@@ -32,7 +33,7 @@ export async function tellCrossedMoney({
           uncountedCash,
           doubledRefunds,
           doubledBirthdays(claims),
-          doubledReturns(refunds),
+          doubledReturns(refunds, orders),
         ].map((find) => find(read, since)),
       );
       return withoutTold(read, found.flat());

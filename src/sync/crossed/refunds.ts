@@ -3,8 +3,20 @@ import { formatRupiah } from '@/lib/money/money';
 import type { Find } from './notices';
 import type { PulledRow } from '@/sync/ground/statement';
 
-const COLUMNS = ['id', 'order_id', 'amount', 'refund_at', 'shift_id', 'created_by'];
+const COLUMNS = [
+  'id',
+  'order_id',
+  'refund_at',
+  'shift_id',
+  'created_by',
+  'method',
+  'amount',
+  'tip_amount',
+  'saldo_amount',
+  'cash_mutation_id',
+];
 const CENTS = 1;
+const VOIDED = ['void', 'voided'];
 
 interface Returned {
   id: string;
@@ -14,27 +26,53 @@ interface Returned {
   drawer: string;
 }
 
+/** Of a debt that shrinks, only what its deposit had paid comes back as money. */
+const HANDED_OUT = `CASE method
+  WHEN 'credit' THEN COALESCE((SELECT amount FROM cash_mutations WHERE id = cash_mutation_id), 0)
+  ELSE amount + COALESCE(tip_amount, 0) - COALESCE(saldo_amount, 0) END`;
+const PAID = `CASE WHEN isVoid THEN 0
+  ELSE IIF(payment_method = 'credit', MIN(COALESCE(deposit_amount, 0), total), total + COALESCE(nota.tip_amount, 0))
+    - MIN(COALESCE(dp_saldo, 0), total) END`;
+
+/**
+ * More portions of a dish may have come back than were sold, though the guest has paid for others, too. What each was
+ * worth is known of those that came back here.
+ */
+const MORE_THAN_SOLD = `COALESCE((SELECT ROUND(SUM(nilai * (diretur - terjual))) FROM (
+    SELECT MAX(retur.amount / retur.quantity) AS nilai, SUM(retur.quantity) AS diretur, dijual.quantity AS terjual
+    FROM order_items AS dijual JOIN refund_items AS retur ON retur.order_item_id = dijual.id
+    WHERE dijual.order_id = nota.id GROUP BY dijual.id)
+  WHERE diretur > terjual + 0.0001 AND nota.payment_method <> 'credit'), 0)`;
+
 /**
  * A sale whose money was given back on two tablets. Of two full refunds the own one stands here already: the other is
- * seen only among the server's. Guests who have paid on both get both payments back.
+ * seen only among the server's, and so is a void. Guests who have paid on both get both payments back.
  */
 export const doubledReturns =
-  (refunds: readonly PulledRow[]): Find =>
+  (refunds: readonly PulledRow[], orders: readonly PulledRow[]): Find =>
   async (read, since) => {
+    const voided = orders.filter(({ status }) => VOIDED.includes(String(status)));
     const rows = await read<Returned>(
-      `WITH semua AS (SELECT ${COLUMNS.join()} FROM refunds WHERE order_id IN (
-           SELECT order_id FROM refunds WHERE refund_at > ?2)
-         UNION SELECT ${COLUMNS.map((_, at) => `json_extract(value, '$[${at}]')`).join()} FROM json_each(?1)),
-       kembali AS (SELECT order_id, SUM(amount) AS jumlah, MAX(refund_at) AS pada FROM semua GROUP BY order_id)
+      `WITH semua AS (SELECT *, ${HANDED_OUT} AS uang FROM (
+           SELECT ${COLUMNS.join()} FROM refunds WHERE order_id IN (SELECT order_id FROM refunds WHERE refund_at > ?2)
+           UNION ALL SELECT ${COLUMNS.map((_, at) => `json_extract(value, '$[${at}]')`).join()} FROM json_each(?1))
+         GROUP BY id),
+       kembali AS (SELECT order_id, SUM(uang) AS jumlah, MAX(refund_at) AS pada FROM semua GROUP BY order_id),
+       nota AS (SELECT *, status IN ('void', 'voided') OR id IN (SELECT value FROM json_each(?3)) AS isVoid
+         FROM orders WHERE id IN (SELECT order_id FROM kembali))
        SELECT nota.id, nota.local_order_number AS number, COALESCE(NULLIF(nota.customer_name, ''), 'tamunya') AS guest,
-         jumlah - IIF(nota.status IN ('void', 'voided'), 0, nota.total + COALESCE(nota.tip_amount, 0)) AS over,
+         MAX(jumlah - (${PAID}), ${MORE_THAN_SOLD}) AS over,
          COALESCE(pemegang.name, pencatat.name, 'kasir') AS drawer
-       FROM kembali JOIN orders AS nota ON nota.id = kembali.order_id
+       FROM kembali JOIN nota ON nota.id = kembali.order_id
        JOIN semua AS akhir ON akhir.order_id = nota.id AND akhir.refund_at = pada
        LEFT JOIN shifts ON shifts.id = akhir.shift_id LEFT JOIN users AS pemegang ON pemegang.id = shifts.user_id
        LEFT JOIN users AS pencatat ON pencatat.id = akhir.created_by
        WHERE pada > ?2 AND NOT ${isUnheardPayment('nota')} GROUP BY nota.id`,
-      [JSON.stringify(refunds.map((row) => COLUMNS.map((column) => row[column] ?? null))), since],
+      [
+        JSON.stringify(refunds.map((row) => COLUMNS.map((column) => row[column] ?? null))),
+        since,
+        JSON.stringify(voided.map(({ id }) => id)),
+      ],
     );
     return rows
       .filter(({ over }) => over > CENTS)

@@ -21,6 +21,7 @@ import { joinPulledRows } from '@/sync/rows/join-pulled-rows';
 import { findUnpaidDishes, followPassedDishes } from '@/sync/bills/passed-dishes';
 import { tellCrossedMoney } from '@/sync/crossed/money';
 import { giveWayAfterRestore } from './after-restore';
+import { takeOutDoubledReturns } from '@/sync/crossed/returned-goods';
 import { settleCrossedChanges } from '@/sync/crossed/halves';
 import { reconciliationDecisionStatements } from './decisions';
 import { keepsClosedPlaces, occupyTablesStatements, reopenPlacesWithGuests } from './floor';
@@ -90,7 +91,10 @@ export async function applyPullAnswer(
   ]);
   await tellLostDeposits();
   await followPassedDishes(facts.tables, answer.masih_ada !== true, unpaid);
-  if (answer.masih_ada !== true) await forgetRefusedPayments();
+  if (answer.masih_ada !== true) {
+    await forgetRefusedPayments();
+    await takeOutDoubledReturns();
+  }
   await settleCrossedChanges();
   await tellCrossedMoney(facts.tables);
   tellCounts(plan);

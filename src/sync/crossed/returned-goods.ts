@@ -1,0 +1,91 @@
+import * as background from '@/db/background';
+import { writeChecked } from '@/db/checked-change';
+import type { Query } from '@/db/database';
+import { isGivenUp } from '@/db/refused-rows';
+import { refreshLowStockAlertCount } from '@/services/stock/low-stock';
+import {
+  PAYMENT_OF_MOVEMENT,
+  readPaymentGoods,
+  surplusIdOf,
+  type MovedGoods,
+} from '@/services/stock/payment-goods';
+import { stockMovementStatements, UNSEEN_QUANTITY } from '@/services/stock/stock-movement';
+
+const DAYS_MS = 2 * 24 * 60 * 60_000;
+
+interface Surplus extends MovedGoods {
+  order_id: string;
+  outlet_id: string;
+  created_by: string;
+}
+
+/** Dishes that came back on two tablets came back once, and so did what they are made of. */
+export async function takeOutDoubledReturns(): Promise<void> {
+  const hasMoved = await writeChecked(
+    async (read) => {
+      const since = new Date(Date.now() - DAYS_MS).toISOString();
+      return [...(await findMoreThanSold(read, since)), ...(await findRefusedReturns(read, since))];
+    },
+    (surplus) => ({
+      statements: surplus.length > 0 ? surplus.flatMap(takeOutStatements) : null,
+      result: surplus.length > 0,
+    }),
+    background,
+  );
+  if (hasMoved) void refreshLowStockAlertCount();
+}
+
+/** All of it came back here, and some or all of it there. What was counted since is right already. */
+function findMoreThanSold(read: Query, since: string): Promise<Surplus[]> {
+  return read(
+    `SELECT id, order_id, outlet_id, material_id, created_by, quantity
+     FROM (SELECT MIN(id) AS id, reference_id AS order_id, outlet_id, material_id, MAX(created_by) AS created_by,
+         SUM(quantity) AS quantity, MAX(created_at) AS pada
+       FROM stock_mutations WHERE reference_id IN (SELECT order_id FROM refunds WHERE refund_at > ?)
+         AND type IN ('order_deduct', 'order_reversal')
+       GROUP BY reference_id, ${PAYMENT_OF_MOVEMENT}, outlet_id, material_id
+       HAVING SUM(type = 'order_deduct') > 0) AS gerak
+     WHERE quantity > ${UNSEEN_QUANTITY} AND NOT EXISTS (
+       SELECT 1 FROM stock_mutations AS hitungan WHERE reference_type = 'opname'
+         AND hitungan.outlet_id = gerak.outlet_id AND hitungan.material_id = gerak.material_id
+         AND hitungan.created_at > pada)`,
+    [since],
+  );
+}
+
+/** The server has refused a refund of portions that had come back elsewhere. */
+async function findRefusedReturns(read: Query, since: string): Promise<Surplus[]> {
+  const refunds = await read<{ id: string; order_id: string; outlet_id: string; created_by: string }>(
+    `SELECT refunds.id, order_id, refunds.outlet_id, created_by FROM refunds JOIN orders ON orders.id = order_id
+     WHERE refund_at > ? AND jenis = 'sebagian' AND refunds.is_dirty = 1 AND ${isGivenUp('refunds')}
+       AND orders.status = 'paid' AND orders.refunded_at IS NULL AND EXISTS (
+         SELECT 1 FROM order_items AS dijual JOIN refund_items AS retur ON retur.order_item_id = dijual.id
+         WHERE dijual.order_id = orders.id GROUP BY dijual.id HAVING SUM(retur.quantity) > dijual.quantity)`,
+    [since],
+  );
+  const found = await Promise.all(
+    refunds.map(async (refund) => {
+      const { returned, returnIdOf } = await readPaymentGoods(read, refund.order_id);
+      const known = new Set(returned.map(({ id }) => id));
+      return returned
+        .filter(
+          (move) => move.id === returnIdOf(refund.id, move.material_id) && !known.has(surplusIdOf(move)),
+        )
+        .map((move) => ({ ...refund, ...move }));
+    }),
+  );
+  return found.flat();
+}
+
+function takeOutStatements(surplus: Surplus) {
+  return stockMovementStatements({
+    id: surplusIdOf(surplus),
+    outletId: surplus.outlet_id,
+    materialId: surplus.material_id,
+    type: 'order_reversal',
+    quantity: -surplus.quantity,
+    notes: 'Sudah kembali ke stok lewat perangkat lain',
+    userId: surplus.created_by,
+    reference: { id: surplus.order_id, type: 'order_reversal' },
+  });
+}

@@ -148,8 +148,8 @@ function ChosenBill({
     <div className="flex flex-col gap-3">
       <div className="flex items-center gap-3 rounded-tombol bg-baki py-1 pl-3">
         <div className="min-w-0 flex-1">
-          <p className="truncate font-tebal">{titleOf(card)}</p>
-          <p className="truncate text-label text-tinta-2">{billPlaceLabels(card, table).join(' · ')}</p>
+          <p className="font-tebal wrap-anywhere">{titleOf(card)}</p>
+          <p className="text-label text-tinta-2">{billPlaceLabels(card, table).join(' · ')}</p>
         </div>
         <BillAmount bill={card} />
         <Button kind="polos" size="sedang" disabled={busy} onClick={() => onChange(null)}>

@@ -190,7 +190,7 @@ function Entry({ title, aside, detail }: { title: string; aside: ReactNode; deta
   return (
     <div className="min-w-0 flex-1 text-label">
       <p className="flex justify-between gap-2">
-        <b className="truncate font-tebal">{title}</b>
+        <b className="min-w-0 font-tebal wrap-anywhere">{title}</b>
         <span className="shrink-0">{aside}</span>
       </p>
       <p className="text-kecil text-tinta-2">{detail}</p>

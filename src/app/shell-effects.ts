@@ -1,5 +1,6 @@
 import { useQueryClient } from '@tanstack/react-query';
 import { useEffect, useRef } from 'react';
+import { afterNextFrame } from '@/components/ui/next-frame';
 import { showToast } from '@/components/ui/Toast';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
@@ -20,11 +21,13 @@ export function useReloadOnUnlock(): void {
     const unlocked = wasLocked.current && !isLocked;
     wasLocked.current = isLocked;
     if (!unlocked) return;
-    void useAppStore
-      .getState()
-      .hydrateFromDb()
-      .catch((error: unknown) => console.warn('[setelan] gagal dimuat ulang', error))
-      .then(() => cache.invalidateQueries());
+    return afterNextFrame(() => {
+      void useAppStore
+        .getState()
+        .hydrateFromDb()
+        .catch((error: unknown) => console.warn('[setelan] gagal dimuat ulang', error))
+        .then(() => cache.invalidateQueries());
+    });
   }, [isLocked, cache]);
 }
 
@@ -41,10 +44,12 @@ export function useDailyBackup(userId: string | undefined, outletId: string | un
   const isLocked = useAuthStore((state) => state.isLocked);
   useEffect(() => {
     if (!userId || !outletId || isLocked) return;
-    void import('@/services/device/backup-files').then(
-      ({ runAutoBackupIfDue }) => runAutoBackupIfDue(outletId, userId),
-      () => undefined,
-    );
+    return afterNextFrame(() => {
+      void import('@/services/device/backup-files').then(
+        ({ runAutoBackupIfDue }) => runAutoBackupIfDue(outletId, userId),
+        () => undefined,
+      );
+    });
   }, [userId, outletId, isLocked]);
 }
 

@@ -5,6 +5,9 @@ import { EntranceFrame } from './EntranceFrame';
 import { PersonPin } from './PersonPin';
 import { Button } from './ui/Button';
 
+/** A right PIN opens sooner: drawing that it is being checked would only hold it up. */
+const UNTOLD_MS = 300;
+
 /** Covers everything until the user's PIN opens it. */
 export function LockScreen() {
   const name = useAuthStore((state) => state.currentUser?.name) ?? 'Pengguna';
@@ -85,15 +88,19 @@ export function useUnlock(onUnlocked?: () => void) {
   const [pin, setTyped] = useState('');
   const [error, setError] = useState('');
   const [busy, setBusy] = useState(false);
+  const isChecking = useRef(false);
 
   const unlock = async (typed: string) => {
-    setBusy(true);
+    isChecking.current = true;
+    const slow = setTimeout(() => setBusy(true), UNTOLD_MS);
     setError('');
     // A failing database must not leave the pad dead: nobody could get past this screen.
     const result = await useAuthStore
       .getState()
       .unlockWithPin(typed)
       .catch(() => ({ ok: false, error: '' }) as const);
+    clearTimeout(slow);
+    isChecking.current = false;
     setBusy(false);
     if (result.ok) return onUnlocked?.();
     setError(result.error || 'Gagal membuka kunci');
@@ -110,7 +117,7 @@ export function useUnlock(onUnlocked?: () => void) {
       setError('');
     },
     submit: (typed: string) => {
-      if (!busy) void unlock(typed);
+      if (!isChecking.current) void unlock(typed);
     },
   };
 }

@@ -125,12 +125,18 @@ export const useAuthStore = create<AuthState>()((set, get) => {
     async unlockWithPin(pin) {
       const held = get().currentUser;
       if (!held) return SIGNED_OUT;
-      const answer = await unlockSession(held.id, pin);
+      const answer = await unlockSession(held, pin);
       if (!answer.ok) return answer;
       // "Logout & ganti akun" may have been tapped while the PIN was compared.
       if (!isSignedIn(held.id)) return SIGNED_OUT;
-      set({ ...answer.session, isLocked: false, lastActivity: Date.now() });
-      const { currentUser } = answer.session;
+      const { currentUser, permissions, wajibGantiKredensial } = answer.session;
+      set({
+        currentUser: unlessSame(get().currentUser, currentUser),
+        permissions: unlessSame(get().permissions, permissions),
+        wajibGantiKredensial,
+        isLocked: false,
+        lastActivity: Date.now(),
+      });
       void logAuth('unlock', currentUser);
       const gotToken = mintaTokenLaporanDiam(currentUser, pin, hasDashboardToReopen(held.id));
       void reopenDashboardAfterUnlock(currentUser, gotToken, () => mayUseDashboard(held.id));
@@ -200,6 +206,11 @@ export const sesiKini: SessionPort = {
   userId: () => useAuthStore.getState().currentUser?.id ?? null,
   alihkanSesi: (fromId, toId) => useAuthStore.getState().alihkanSesi(fromId, toId),
 };
+
+/** What is read anew and says the same stays what it was: every screen that follows it would be drawn again. */
+function unlessSame<Value>(held: Value, now: Value): Value {
+  return JSON.stringify(held) === JSON.stringify(now) ? held : now;
+}
 
 function resultOf(answer: SignInAnswer): SignInResult {
   return answer.ok ? { ok: true } : answer;

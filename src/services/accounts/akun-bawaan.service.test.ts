@@ -22,6 +22,7 @@ import {
   verifyBusinessOwner,
 } from './akun-bawaan.service';
 import { rapikanAkunBawaan } from './rapikan-akun-bawaan';
+import { readUser } from './session';
 import { unlockSession } from './sign-in';
 
 const builtIn = Object.fromEntries(
@@ -87,7 +88,8 @@ test('an owner who connects the tablet amid a shift unlocks it with the old PIN 
   await Promise.all([serverOwner('ibu', { pin: '284605' }), shift('bawaan')]);
   await simpanCalonPemilikLewatKode({ id: 'ibu', email: 'ibu@warung.id', nama: 'Ibu' });
   expect(await rapikanAkunBawaan(nobody)).toBe('laci-terbuka');
-  const opens = async (userId: string, pin: string) => (await unlockSession(userId, pin)).ok;
+  const opens = async (userId: string, pin: string) =>
+    (await unlockSession((await readUser(userId))!, pin)).ok;
   expect([await opens('bawaan', '739152'), await opens('bawaan', '284605')]).toEqual([true, true]);
   // Nobody else's does.
   expect([await opens('ibu', '739152'), await opens('manajer-bawaan', '284605')]).toEqual([false, false]);

@@ -30,9 +30,10 @@ export async function checkSecretWithLimit(
 ): Promise<string | null> {
   const locked = await remainingLockMs(purpose);
   if (locked > 0) return attemptLockMessage(locked);
-  if (await compare()) {
+  const [isRight, wrongTries] = await Promise.all([compare(), readSetting(attemptLockKey(purpose))]);
+  if (isRight) {
     // On a full disk nobody could sign in or unlock who has once mistyped. The old count then only stays.
-    await clearAttempts(purpose).catch(() => undefined);
+    if (wrongTries !== null) await clearAttempts(purpose).catch(() => undefined);
     return null;
   }
   const text = typeof wrong === 'string' ? wrong : await wrong();

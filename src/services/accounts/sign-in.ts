@@ -54,15 +54,20 @@ export async function signInByPin(userId: string, pin: string): Promise<SignInAn
 }
 
 /** The lock screen's question: is it still the same person? What changed meanwhile counts from now on. */
-export async function unlockSession(userId: string, pin: string): Promise<SignInAnswer> {
+export async function unlockSession(held: User, pin: string): Promise<SignInAnswer> {
   if (!pin) return refused('PIN wajib diisi');
-  const user = await readActiveUser(userId);
+  // Comparing takes long, so it begins at once. Its answer counts only where the PIN is still the same, and not locked.
+  const isHeldPin = verifySecret(pin, held.pin_hash);
+  const user = await readActiveUser(held.id);
   if (!user) return refused('Akun tidak ditemukan');
   if (!user.pin_hash?.trim()) return refused(PESAN_TANPA_PIN);
   const isTheirs = async () =>
-    (await verifySecret(pin, user.pin_hash)) || (await isPinOfNewAccount(user, pin));
+    (await (user.pin_hash === held.pin_hash ? isHeldPin : verifySecret(pin, user.pin_hash))) ||
+    (await isPinOfNewAccount(user, pin));
+  const session = openSession(user);
+  session.catch(() => undefined);
   const refusal = await checkPin(user, isTheirs, 'buka', 'unlock_failed');
-  return refusal ? refused(refusal) : { ok: true, session: await openSession(user) };
+  return refusal ? refused(refusal) : { ok: true, session: await session };
 }
 
 /** Who is offered the PIN pad: everybody at the counter, and the superiors whom the server knows. */

@@ -101,6 +101,23 @@ export async function plansOf(work: () => Promise<unknown>): Promise<string[]> {
   );
 }
 
+/** How many steps SQLite takes at most for each statement that the work runs. */
+export async function stepsOf(work: () => Promise<unknown>): Promise<Map<string, number>> {
+  const { capi } = sqlite3;
+  const steps = new Map<string, number>();
+  const note = (_event: number, _context: number, statement: number) => {
+    const sql = capi.sqlite3_sql(statement) ?? '';
+    const taken = capi.sqlite3_stmt_status(statement, capi.SQLITE_STMTSTATUS_VM_STEP, 1);
+    steps.set(sql, Math.max(taken, steps.get(sql) ?? 0));
+    return 0;
+  };
+  const trace = capi.sqlite3_trace_v2 as (...values: unknown[]) => number;
+  trace(current.pointer, capi.SQLITE_TRACE_PROFILE, note, 0);
+  await work();
+  trace(current.pointer, 0, 0, 0);
+  return steps;
+}
+
 let questions: string[] | undefined;
 let beforeNextChange: (() => void) | undefined;
 let afterNextChange: (() => void) | undefined;

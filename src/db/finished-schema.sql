@@ -1503,6 +1503,12 @@ WHEN OLD.table_id <> '' AND NEW.table_id IS NOT OLD.table_id AND OLD.status IN (
 BEGIN
   INSERT OR IGNORE INTO meja_lama (order_id, table_id) VALUES (OLD.id, OLD.table_id);
 END;
+CREATE INDEX idx_receivable_payments_waktu ON receivable_payments (paid_at);
+CREATE INDEX idx_receivables_dicicil ON receivables (id) WHERE status = 'open' AND paid_amount > 0;
+CREATE INDEX idx_cash_mutations_dp ON cash_mutations (created_at) WHERE jenis = 'dp_kembali';
+CREATE INDEX idx_reservasi_duduk ON dining_reservations (table_id) WHERE status = 'seated';
+CREATE INDEX idx_reservasi_tanggal ON dining_reservations (reservation_date);
+CREATE INDEX idx_reservasi_kotor ON dining_reservations (is_dirty) WHERE is_dirty = 1;
 INSERT INTO app_settings VALUES ('business_type', 'fnb_resto', datetime('now'));
 INSERT INTO app_settings VALUES ('feature_kitchen_enabled', '1', datetime('now'));
 INSERT INTO app_settings VALUES ('feature_recipe_enabled', '0', datetime('now'));

@@ -9,7 +9,7 @@ import type { PulledColumns } from '@/sync/ground/pulled-columns';
 import { copiesOf, factsOf, isSettled, type BillCopy } from './bill-copy';
 import { billNotices } from './bill-notices';
 import { joinBill, withProgressOf } from './join-bill';
-import type { PulledBills } from './pulled-bills';
+import { findDivided, type PulledBills } from './pulled-bills';
 import { rememberBillStatement } from './told-bills';
 import type { BillChange } from './bill-change';
 import { callOffAgain, leftOutStatements, readLeftOutDishes, type LeftOutDishes } from './left-out-dishes';
@@ -48,9 +48,17 @@ async function join(
   servers: ReadonlyMap<string, BillCopy>,
   columns: PulledColumns,
 ): Promise<void> {
+  const isHistory = joined.size === 0 && arrived.size === 0 && Object.keys(leftOut).length === 0;
   const notices = await writeChecked(
     async (read) => ({
-      ...(await readFacts(read, [...joined], [...families, ...Object.keys(leftOut).map(familyOf)])),
+      ...(await readFacts(
+        read,
+        [...joined],
+        // Nothing can be wrong with a dish that has just come as paid, and stands nowhere else.
+        isHistory
+          ? await findDivided([...families], read)
+          : [...families, ...Object.keys(leftOut).map(familyOf)],
+      )),
       known: await readLeftOutDishes(read),
     }),
     (facts) => {

@@ -127,7 +127,9 @@ async function existingAmong<Item>(
 ): Promise<Set<unknown>> {
   if (items.length === 0) return new Set();
   const rows = await query<{ id: string }>(
-    `SELECT id FROM ${table} WHERE id IN (SELECT value FROM json_each(?)) AND ${condition}`,
+    // In this order: by their status, nearly all orders would be looked through.
+    `SELECT ${table}.id FROM json_each(?) AS dicari CROSS JOIN ${table} ON ${table}.id = dicari.value
+     WHERE ${condition}`,
     [JSON.stringify(items.map((item) => textOf(idOf(item)))), ...values],
   );
   return new Set(rows.map(({ id }) => id));

@@ -80,6 +80,16 @@ export async function findLeftOutDishes({
   return Object.fromEntries(Object.entries(reasons).filter(([id]) => places.has(id) && !paid.has(id)));
 }
 
+/** Those of these dishes whose portions stand in several lines here. */
+export async function findDivided(families: readonly string[], read: Query): Promise<string[]> {
+  const rows = await read<{ family: string }>(
+    `SELECT value AS family FROM json_each(?)
+     WHERE (SELECT COUNT(*) FROM order_items WHERE id >= value AND id < value || '~') > 1`,
+    [JSON.stringify(families)],
+  );
+  return rows.map(({ family }) => family);
+}
+
 /** Every line in which portions of these dishes stand, or have stood. */
 export async function readPortions(families: readonly string[], read: Query): Promise<Portion[]> {
   const lines = await read<Portion['line']>(

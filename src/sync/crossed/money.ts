@@ -10,6 +10,7 @@ import { crossedNoticeStatements, withoutTold, type Crossed, type Find } from '.
 import { doubledReturns } from './refunds';
 import type { PulledTables } from '@/sync/ground/statement';
 
+// Joins are read in their order here: what is new comes first, or all orders would be looked through.
 const DAY_MS = 24 * 60 * 60_000;
 const CENTS = 1;
 
@@ -65,8 +66,8 @@ const overpaidDebts: Find = async (read, since) => {
     `SELECT bon.id, bon.customer_name AS name, nota.isUndone,
        (SELECT SUM(amount) FROM receivable_payments WHERE receivable_id = bon.id)
          - CASE WHEN nota.isUndone THEN 0 ELSE bon.amount END AS over, ${drawerOf('akhir')} AS drawer
-     FROM receivable_payments AS akhir JOIN receivables AS bon ON bon.id = akhir.receivable_id
-     JOIN (SELECT id, status IN ('void', 'voided', 'refunded') OR COALESCE(refunded_at, '') <> '' AS isUndone
+     FROM receivable_payments AS akhir CROSS JOIN receivables AS bon ON bon.id = akhir.receivable_id
+     CROSS JOIN (SELECT id, status IN ('void', 'voided', 'refunded') OR COALESCE(refunded_at, '') <> '' AS isUndone
        FROM orders) AS nota ON nota.id = bon.order_id
      WHERE akhir.paid_at > ? AND akhir.id = (SELECT id FROM receivable_payments
        WHERE receivable_id = bon.id ORDER BY paid_at DESC, id DESC LIMIT 1)`,
@@ -87,7 +88,7 @@ const overpaidSuppliers: Find = async (read, since) => {
        (SELECT SUM(amount) FROM supplier_payments WHERE purchase_order_id = beli.id)
          - CASE WHEN beli.dibatalkan_pada IS NULL THEN beli.total_amount ELSE 0 END AS over,
        ${drawerOf('akhir')} AS drawer
-     FROM supplier_payments AS akhir JOIN purchase_orders AS beli ON beli.id = akhir.purchase_order_id
+     FROM supplier_payments AS akhir CROSS JOIN purchase_orders AS beli ON beli.id = akhir.purchase_order_id
      LEFT JOIN suppliers ON suppliers.id = beli.supplier_id
      WHERE akhir.paid_at > ? AND akhir.id = (SELECT id FROM supplier_payments
        WHERE purchase_order_id = beli.id ORDER BY paid_at DESC, id DESC LIMIT 1)`,
@@ -106,9 +107,9 @@ const overusedVouchers: Find = async (read, since) => {
   const rows = await read<{ id: string; code: string; number: string; amount: number; cashier: string }>(
     `SELECT pakai.id, vouchers.code, nota.local_order_number AS number, potongan.amount,
        COALESCE(users.name, 'kasir') AS cashier
-     FROM voucher_usages AS pakai JOIN vouchers ON vouchers.id = pakai.voucher_id
-     JOIN orders AS nota ON nota.id = pakai.order_id AND nota.status = 'paid'
-     JOIN order_discounts AS potongan ON potongan.order_id = nota.id AND potongan.voucher_id = vouchers.id
+     FROM voucher_usages AS pakai CROSS JOIN vouchers ON vouchers.id = pakai.voucher_id
+     CROSS JOIN orders AS nota ON nota.id = pakai.order_id AND nota.status = 'paid'
+     CROSS JOIN order_discounts AS potongan ON potongan.order_id = nota.id AND potongan.voucher_id = vouchers.id
      LEFT JOIN users ON users.id = pakai.used_by
      WHERE pakai.used_at > ? AND vouchers.max_uses > 0 AND vouchers.max_uses <= (
        SELECT COUNT(*) FROM voucher_usages AS awal JOIN orders ON orders.id = awal.order_id AND orders.status = 'paid'
@@ -126,10 +127,10 @@ const overusedVouchers: Find = async (read, since) => {
 const doubledRefunds: Find = async (read, since) => {
   const rows = await read<{ id: string; name: string; amount: number; drawer: string }>(
     `SELECT lagi.id, pesan.customer_name AS name, lagi.amount, ${drawerOf('lagi')} AS drawer
-     FROM cash_mutations AS lagi JOIN cash_mutations AS awal ON awal.jenis = lagi.jenis
+     FROM cash_mutations AS lagi CROSS JOIN cash_mutations AS awal ON awal.jenis = '${DP_REFUND_MUTATION_KIND}'
        AND SUBSTR(awal.id, 1, ${FAMILY_LENGTH}) = SUBSTR(lagi.id, 1, ${FAMILY_LENGTH})
        AND (awal.created_at, awal.id) < (lagi.created_at, lagi.id)
-     JOIN dining_reservations AS pesan ON SUBSTR(LOWER(pesan.id), 5) IN (SUBSTR(awal.id, 5), SUBSTR(lagi.id, 5))
+     CROSS JOIN dining_reservations AS pesan ON SUBSTR(LOWER(pesan.id), 5) IN (SUBSTR(awal.id, 5), SUBSTR(lagi.id, 5))
      WHERE lagi.created_at > ? AND lagi.jenis = '${DP_REFUND_MUTATION_KIND}'`,
     [since],
   );

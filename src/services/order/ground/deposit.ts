@@ -155,7 +155,7 @@ export async function guestsWhoLeftStatements(read: Query): Promise<BatchStateme
        AND NOT EXISTS (SELECT 1 FROM app_settings WHERE key = '${SEATED}' || pesan.id)`,
   );
   const left = await read<{ id: string; orderId: string }>(
-    `SELECT pesan.id, MIN(nota.id) AS orderId FROM dining_reservations AS pesan JOIN orders AS nota
+    `SELECT pesan.id, MIN(nota.id) AS orderId FROM dining_reservations AS pesan CROSS JOIN orders AS nota
      WHERE ${SEATED_GUESTS_SQL} AND nota.${SETTLED_STATUS_SQL} AND ${SERVED_UNHEARD_SQL} GROUP BY pesan.id`,
   );
   return [

@@ -356,6 +356,15 @@ test('where two tablets have moved the same portions, they stay where they were 
   );
 });
 
+test.each([
+  ['beside it on the paid bill was not paid for again', 'nota', 0],
+  ['on another bill was paid twice', 'nota-3', 1],
+])('the rest of a dish that was divided while all of it was being paid, and stands %s', (_, id, overpaid) => {
+  const paid = { id: 'nota', status: 'paid' };
+  const rest = { line: dish(partOf('sisa'), { quantity: 1 }), order: { ...paid, id } };
+  expect(allotPortions([{ line: dish(RICE), order: paid }, rest], 2000).overpaid).toBe(overpaid);
+});
+
 test('what one calls off while another divides it is called off once, and the part that has left stays due', () => {
   const order = { status: 'cancelled', void_reason: 'Salah pesan' };
   const part = partOf('nota-2');

@@ -37,10 +37,13 @@ const sumOf = (portions: readonly Portion[]) => portions.reduce((sum, one) => su
 
 /** In thousandths. */
 export function countPortions(portions: readonly Portion[]): number {
-  const off = portions.filter((portion) => stateOf(portion) === 'off');
-  // Called off while another tablet divided it, and again with the rest that was left there.
-  const twice = off.flatMap((portion) => {
-    const rest = off.find(({ line }) => tailOf(textOf(line.id)) === tailFor(textOf(portion.line.id), 'sisa'));
+  // Called off, or paid, while another tablet divided it, and again with the rest that was left there.
+  const isTwice = (portion: Portion, rest: Portion) =>
+    tailOf(textOf(rest.line.id)) === tailFor(textOf(portion.line.id), 'sisa') &&
+    stateOf(rest) === stateOf(portion) &&
+    (stateOf(rest) === 'off' || (stateOf(rest) === 'paid' && rest.order.id === portion.order.id));
+  const twice = portions.flatMap((portion) => {
+    const rest = portions.find((one) => isTwice(portion, one));
     return rest ? [Math.min(milliOf(portion), milliOf(rest))] : [];
   });
   const all = sumOf(portions.filter((portion) => stateOf(portion) !== 'moved'));

@@ -16,8 +16,6 @@ const QUIET_ROUNDS = 6;
 const MINUTE_MS = 60_000;
 /** Most tablets know what time it is. */
 const CLOCK_ERRORS = [0, 0, 0, 0, 5, -5, 24 * 60, -24 * 60];
-/** Whether the server makes a bill of their own for dishes that come to a paid one: `false` beside it plays both kinds. */
-const SERVERS_BILL_LATE_DISHES = [true];
 /** Some tablets have no network at first. */
 const AWAY_MS = 60_000;
 export const NETWORKS = ['good', 'slow', 'lossy'] as const;
@@ -75,7 +73,7 @@ async function play(
   );
   const minutesOff = CLOCK_ERRORS[random(CLOCK_ERRORS.length)]!;
   tablets[random(tablets.length)]!.clockError = minutesOff * MINUTE_MS;
-  business.sync.billsLateDishes = SERVERS_BILL_LATE_DISHES[random(SERVERS_BILL_LATE_DISHES.length)]!;
+  business.sync.billsLateDishes = random(2) === 0;
   const book = new Book(isChain || isTrio);
   const story: string[] = [];
   const told = (what: string) => story.push(`${new Date(time.now).toISOString().slice(11, 23)} ${what}`);

@@ -129,7 +129,8 @@ describe('a dish of a sale on account', () => {
       orderId,
       line,
       reason: 'Menu habis',
-      activeShiftId: counter.shiftId,
+      // The kitchen's tablet has no drawer.
+      activeShiftId: null,
     };
     const cashier = await userOf('cashier');
     await expect(rejectOwedItem({ ...request, userId: cashier, approvedBy: null })).rejects.toThrow(
@@ -139,8 +140,8 @@ describe('a dish of a sale on account', () => {
       await rejectOwedItem({ ...request, userId: counter.owner, approvedBy: null });
       expect(await owed()).toBe(before - price);
     }
-    expect(await query('SELECT method, reason FROM refunds')).toEqual([
-      { method: 'credit', reason: 'Ditolak: Menu habis' },
+    expect(await query('SELECT method, reason, shift_id FROM refunds')).toEqual([
+      { method: 'credit', reason: 'Ditolak: Menu habis', shift_id: null },
     ]);
   });
 

@@ -49,8 +49,12 @@ export function giveBackCash(
   facts: UndoFacts,
   out: { activeShiftId: string | null; amount: number; description: string; userId: string },
 ): CashOut {
-  const { amount, description, userId } = out;
-  const shiftId = resolvePaymentShift(facts, out.activeShiftId, facts.order.outlet_id, 'refund');
+  const { activeShiftId, amount, description, userId } = out;
+  // The kitchen, which refuses a dish that is only owed, has no drawer.
+  if (!activeShiftId && amount <= 0 && facts.order.payment_method === 'credit') {
+    return { shiftId: null, obstacles: [], mutationId: null, statements: [] };
+  }
+  const shiftId = resolvePaymentShift(facts, activeShiftId, facts.order.outlet_id, 'refund');
   const isOpen = shiftId ? [shiftClosed(shiftId)] : [];
   if (amount <= 0) return { shiftId, obstacles: isOpen, mutationId: null, statements: [] };
   if (!shiftId) throw new Error('Refund tunai butuh shift terbuka: uang yang keluar laci harus tercatat.');

@@ -10,6 +10,8 @@ export const UNPAID_STATUS_SQL = `status IN ${statusList(OPEN_STATUSES)}`;
 export const UNDONE_STATUS_SQL = `status IN ('cancelled', 'voided', 'void')`;
 /** Paid, also when that was undone later. */
 export const SETTLED_STATUS_SQL = `status IN ('paid', 'void', 'voided', 'refunded')`;
+/** The goods of a sale have come back. */
+export const IS_UNDONE_SALE_SQL = `(status IN ('void', 'voided', 'refunded') OR COALESCE(refunded_at, '') <> '')`;
 
 /** An unpaid order `o` without a dish, an amount or guests who may still order on it is nobody's bill. */
 export const IS_BILL_SQL = `(COALESCE(o.total, 0) > 0 OR COALESCE(o.deposit_amount, 0) > 0

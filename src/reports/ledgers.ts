@@ -59,6 +59,9 @@ export async function supplierLedger(
   };
 }
 
+/** Of a sale that was called off after an instalment, nothing more is owed. */
+const OWED_SQL = `CASE r.status WHEN 'settled' THEN MIN(r.amount, COALESCE(r.paid_amount, 0)) ELSE r.amount END`;
+
 /** What a customer owed the business: bills on account against instalments. */
 export async function customerLedger(
   customerName: string,
@@ -70,7 +73,7 @@ export async function customerLedger(
   const isTheirs = `${customerNameSql('r')} = ?1`;
   const [debts, payments, [before]] = await Promise.all([
     query<Movement>(
-      `SELECT ${wibDaySql('r.created_at')} AS date, r.amount AS debit, 0 AS credit,
+      `SELECT ${wibDaySql('r.created_at')} AS date, ${OWED_SQL} AS debit, 0 AS credit,
          COALESCE('Bon — ' || NULLIF(r.notes, ''), 'Bon baru') AS description
        FROM receivables AS r WHERE ${isTheirs} AND ${timeBetweenSql('r.created_at')} ORDER BY r.created_at`,
       [customerName, ...period],
@@ -82,7 +85,7 @@ export async function customerLedger(
       [customerName, ...period],
     ),
     query<{ owed: number }>(
-      `SELECT COALESCE((SELECT SUM(r.amount) FROM receivables AS r
+      `SELECT COALESCE((SELECT SUM(${OWED_SQL}) FROM receivables AS r
            WHERE ${isTheirs} AND julianday(r.created_at) < julianday(?2)), 0)
          - COALESCE((SELECT SUM(bayar.amount) ${paid}
            WHERE ${isTheirs} AND julianday(bayar.paid_at) < julianday(?2)), 0) AS owed`,
@@ -98,7 +101,7 @@ export function listLedgerCustomers(
   to: string,
 ): Promise<{ customer_name: string; outstanding: number }[]> {
   return query(
-    `SELECT ${customerNameSql('r')} AS customer_name, SUM(r.amount - COALESCE(r.paid_amount, 0)) AS outstanding
+    `SELECT ${customerNameSql('r')} AS customer_name, SUM(${OWED_SQL} - COALESCE(r.paid_amount, 0)) AS outstanding
      FROM receivables AS r WHERE ${timeBetweenSql('r.created_at')}
      GROUP BY 1 ORDER BY outstanding DESC, customer_name`,
     [toRangeStartIso(from), toRangeEndIso(to)],

@@ -1,5 +1,6 @@
 import { query, runBatch } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
+import { IS_UNDONE_SALE_SQL } from '@/db/order-status';
 import { updateQuietly, updateRow } from '@/db/statements';
 
 /** What two tablets have each done by halves, or both, is put right alike on all of them. */
@@ -7,10 +8,14 @@ export async function settleCrossedChanges(): Promise<void> {
   await runBatch([...(await paidDebtsStatements()), ...(await secondArrivalsStatements())]);
 }
 
-/** Each tablet has seen only its own half being paid. All of them reckon so, and nobody needs to be told. */
+/**
+ * Each tablet has seen only its own half being paid, or an instalment and that the sale was called off. All of them
+ * reckon so, and who gets money back is told by itself.
+ */
 async function paidDebtsStatements(): Promise<BatchStatement[]> {
   const debts = await query<{ id: string }>(
-    "SELECT id FROM receivables WHERE status = 'open' AND paid_amount > 0 AND paid_amount >= amount - 1",
+    `SELECT id FROM receivables WHERE status = 'open' AND paid_amount > 0
+       AND (paid_amount >= amount - 1 OR EXISTS (SELECT 1 FROM orders WHERE id = order_id AND ${IS_UNDONE_SALE_SQL}))`,
   );
   return debts.map(({ id }) => updateQuietly('receivables', id, { status: 'settled' }));
 }

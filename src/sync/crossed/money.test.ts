@@ -4,6 +4,7 @@ import type { Tables } from '@/db/rows';
 import { insertRow } from '@/db/statements';
 import { formatRupiah } from '@/lib/money/money';
 import { nowIso, todayWib } from '@/lib/time';
+import { listLedgerCustomers } from '@/reports/ledgers';
 import { recordReceivablePayment } from '@/services/cash/receivables';
 import { listKeptNotices } from '@/services/kitchen/kept-notices';
 import { saveOrder } from '@/services/order/pay/save-paid';
@@ -70,6 +71,16 @@ test('a debt that was paid in two halves is paid', async () => {
   await payBoth(await owe(), 0.5, 0.5);
   expect(await query('SELECT status FROM receivables')).toEqual([{ status: 'settled' }]);
   expect(await told()).toEqual([]);
+});
+
+test('nothing more is owed for a sale that was called off elsewhere after an instalment', async () => {
+  const debt = await owe();
+  server.business.sync.records.change('orders', debt.order_id, { refunded_at: nowIso() });
+  await payBoth(debt, 0.5, 0);
+  expect(await query('SELECT status FROM receivables')).toEqual([{ status: 'settled' }]);
+  expect(await told()).toEqual([expect.stringContaining('barangnya sudah diretur')]);
+  const today = todayWib();
+  expect(await listLedgerCustomers(today, today)).toEqual([{ customer_name: 'Bu Sri', outstanding: 0 }]);
 });
 
 test('whoever clocks in on two tablets at the same moment is there once', async () => {

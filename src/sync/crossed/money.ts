@@ -1,5 +1,6 @@
 import * as background from '@/db/background';
 import { writeChecked } from '@/db/checked-change';
+import { IS_UNDONE_SALE_SQL } from '@/db/order-status';
 import { FAMILY_LENGTH } from '@/lib/derived-id';
 import { formatRupiah } from '@/lib/money/money';
 import { readExpectedCash } from '@/services/cash/drawer-cash';
@@ -67,8 +68,7 @@ const overpaidDebts: Find = async (read, since) => {
        (SELECT SUM(amount) FROM receivable_payments WHERE receivable_id = bon.id)
          - CASE WHEN nota.isUndone THEN 0 ELSE bon.amount END AS over, ${drawerOf('akhir')} AS drawer
      FROM receivable_payments AS akhir CROSS JOIN receivables AS bon ON bon.id = akhir.receivable_id
-     CROSS JOIN (SELECT id, status IN ('void', 'voided', 'refunded') OR COALESCE(refunded_at, '') <> '' AS isUndone
-       FROM orders) AS nota ON nota.id = bon.order_id
+     CROSS JOIN (SELECT id, ${IS_UNDONE_SALE_SQL} AS isUndone FROM orders) AS nota ON nota.id = bon.order_id
      WHERE akhir.paid_at > ? AND akhir.id = (SELECT id FROM receivable_payments
        WHERE receivable_id = bon.id ORDER BY paid_at DESC, id DESC LIMIT 1)`,
     [since],

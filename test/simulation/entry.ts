@@ -16,6 +16,8 @@ export { setSqliteHost } from '@/platform/sqlite';
 export { buildReceiptText } from '@/printing/receipt-text';
 export { clockIn, clockOut, findOpenAttendance } from '@/services/accounts/absensi.service';
 export { gabungKeBillArena, periksaGabungKeArena } from '@/services/bills/arena-bills';
+export { askBeforePayment } from '@/services/bills/ask-before-payment';
+export { changedSinceOpened } from '@/services/bills/bill-news';
 export { satukanTagihan } from '@/services/bills/bill-orders';
 export { gabungBillSebagian, gabungBillSemua } from '@/services/bills/merge-bills';
 export { daftarOpenBill } from '@/services/bills/open-bills';

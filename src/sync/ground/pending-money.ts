@@ -6,6 +6,7 @@ import { BATAS_TOLAK, isGivenUp, isOfGivenUpOrder } from '@/db/refused-rows';
 import { readSetting, settingUpsertStatement } from '@/db/settings';
 import { formatRupiah } from '@/lib/money/money';
 import { recordOf } from '@/lib/parse-object';
+import { serverNowIso } from '@/lib/server-clock';
 import { asSentence } from '@/lib/text';
 import { parseStoredTime } from '@/lib/time';
 import { askServer } from '@/services/central/ask-server';
@@ -129,7 +130,11 @@ function isLongUnseen({ terakhir_sinkron: seen }: PendingDevice): boolean {
   return !seen || Date.now() - parseStoredTime(seen).getTime() >= OVERDUE_MS;
 }
 
-export function countOverduePendingPayments(outletId: string, now = new Date()): Promise<PendingMoney> {
+/** Orders name the time of their last change by the server's clock. */
+export function countOverduePendingPayments(
+  outletId: string,
+  now = new Date(serverNowIso()),
+): Promise<PendingMoney> {
   return countPendingPayments(outletId, new Date(now.getTime() - OVERDUE_MS).toISOString());
 }
 

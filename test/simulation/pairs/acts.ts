@@ -97,11 +97,13 @@ async function payWhole(hand: Hand): Promise<void> {
   const { app } = tablet;
   const opened = app.useCartStore.getState();
   const orderId = opened.currentOrderId!;
-  await app.holdOrder(orderId);
-  const news = await app.checkBillWithServer(orderId, opened);
-  if (news.jenis === 'final') throw new Error('Paid already.');
-  if (news.jenis === 'berubah') await app.recheckBillAfterSync(orderId);
-  if (news.jenis === 'berubah') await openCheckout(app, orderId);
+  const check = () => app.checkBillWithServer(orderId, opened);
+  const { refusal, result, closed } = await app.askBeforePayment(orderId, check);
+  if (refusal) throw new Error(refusal);
+  if (closed || result.jenis === 'final') throw new Error('Paid already.');
+  if (result.jenis === 'berubah') await app.recheckBillAfterSync(orderId);
+  const isChanged = result.jenis === 'berubah' || (await app.changedSinceOpened(opened, new Set()));
+  if (isChanged) await openCheckout(app, orderId);
   const cart = app.useCartStore.getState();
   const tariff = app.cartTariff(cart, app.useAppStore.getState().outlet!);
   const totals = app.calculateOrderTotals(cart.items, tariff, cart.orderDiscount ? [cart.orderDiscount] : []);

@@ -189,7 +189,6 @@ export function receivableStatement(
     notes: receivable?.notes.trim() || `Order ${order.number}`,
     created_by: userId,
     created_at: order.now,
-    updated_at: order.now,
     customer_id: customer?.id ?? null,
   });
 }

@@ -29,7 +29,6 @@ export { bacaBarisPisah } from '@/services/bills/split-lines';
 export { awaitCentralBill } from '@/services/bills/central-bill';
 export { holdOrder } from '@/services/bills/take-over';
 export { checkBillWithServer, recheckBillAfterSync } from '@/services/bills/central-check';
-export { askBeforePayment } from '@/services/bills/ask-before-payment';
 export { recordCashMutation } from '@/services/cash/cash-movement.service';
 export { readExpectedCash } from '@/services/cash/drawer-cash';
 export { cancelExpense, recordExpense } from '@/services/cash/expense.service';

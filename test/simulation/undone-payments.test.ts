@@ -163,6 +163,33 @@ test.each(
     }),
 );
 
+test.each(['void', 'refund', 'partial refund'] as const)(
+  'a member whose sale offline tablets undo by a refund and a %s loses no other points',
+  (other) =>
+    withBill(async ({ places, offline, missing }) => {
+      const [{ app }, seller] = places;
+      const balances = 'SELECT id, total_points FROM loyalty_members WHERE total_points > 0';
+      const member = await app.getFirst<{ id: string }>('SELECT id FROM loyalty_members ORDER BY id');
+      const sell = async () => {
+        const sale = seller.app.cashSale(seller.counter, await seller.app.cartOf(2, 1));
+        const loyalty = { pointsBase: sale.totals.subtotal, isBirthdayClaim: false };
+        return seller.app.saveOrder({ ...sale, loyaltyMemberId: member!.id, loyalty });
+      };
+      await sell();
+      await missing();
+      const before = await app.query(balances);
+      expect(before).toHaveLength(1);
+      const { orderId } = await sell();
+      await missing();
+      await offline(async () => {
+        await undo(places[0], orderId, 'refund');
+        await undo(seller, orderId, other);
+      });
+      await missing();
+      for (const place of places) expect(await place.app.query(balances)).toEqual(before);
+    }),
+);
+
 /** Offline, both take the money; the server lets that of the first tablet with a network count. */
 async function payTwice(
   { business, places, orderId, offline, missing }: Story,

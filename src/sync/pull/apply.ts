@@ -22,6 +22,7 @@ import { findUnpaidDishes, followPassedDishes } from '@/sync/bills/passed-dishes
 import { tellCrossedMoney } from '@/sync/crossed/money';
 import { giveWayAfterRestore } from './after-restore';
 import { takeOutDoubledReturns } from '@/sync/crossed/returned-goods';
+import { giveBackPoints } from '@/sync/crossed/returned-points';
 import { settleCrossedChanges } from '@/sync/crossed/halves';
 import { reconciliationDecisionStatements } from './decisions';
 import { keepsClosedPlaces, occupyTablesStatements, reopenPlacesWithGuests } from './floor';
@@ -94,6 +95,7 @@ export async function applyPullAnswer(
   if (answer.masih_ada !== true) {
     await forgetRefusedPayments();
     await takeOutDoubledReturns();
+    await giveBackPoints();
   }
   await settleCrossedChanges();
   await tellCrossedMoney(facts.tables);

@@ -99,7 +99,7 @@ function Tile({
       className={`relative flex min-w-0 gap-2 overflow-hidden rounded-lembar p-3.5 text-left shadow-kartu active:translate-y-0.5 active:shadow-none tegak:p-5 ceper:gap-1 ceper:p-3 ${look} ${tile.lebar ? 'col-span-2 flex-row-reverse' : 'flex-col'}`}
     >
       <span
-        className={`min-h-0 max-tegak:min-h-12 min-w-0 flex-1 basis-0 ${tile.lebar ? '' : 'max-tegak:mt-5'}`}
+        className={`min-h-0 min-w-0 flex-1 basis-0 ${tile.lebar ? 'max-tegak:min-h-12' : 'max-tegak:mt-[1.25em] max-tegak:h-12 max-tegak:flex-none'}`}
       >
         <Drawing
           name={text.drawing}

@@ -278,7 +278,7 @@ export function UnitBoard({
   );
 }
 
-/** The outlet's name may be long, so it comes last. */
+/** The outlet's name may be long, so it comes last; a phone gives its line to the tables. */
 function HallLine({ map, hall }: { map: ArenaMap; hall: Hall }) {
   const tariff = map.nama_tarif ? `Tarif ${nounInSentence(map.nama_tarif)} aktif` : 'Tarif dasar';
   return (
@@ -286,7 +286,7 @@ function HallLine({ map, hall }: { map: ArenaMap; hall: Hall }) {
       <Ticking hall={hall} textAt={({ now }) => formatWibClock(new Date(now).toISOString())} />
       {` · ${tariff} · `}
       <b className="font-tebal text-tinta">{describeArenaRate(map.tarif_saat_ini, map.satuan_tarif)}</b>
-      {map.outlet_nama && ` · ${map.outlet_nama}`}
+      {map.outlet_nama && <span className="max-tegak:hidden"> · {map.outlet_nama}</span>}
     </>
   );
 }

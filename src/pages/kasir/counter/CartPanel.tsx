@@ -182,7 +182,8 @@ function ResumedBillStrip() {
   const isLocked = useCartStore((cart) => cart.kunciHarga !== null);
   const { begin, question } = useNewSale();
   return (
-    <div className="mx-4 mb-2 flex flex-col gap-2 rounded-tombol bg-info-muda p-3 text-label text-info">
+    // A phone on its side has room for two dishes: those come first, and the panel's head says whose they are.
+    <div className="mx-4 mb-2 ceper:order-last flex flex-col gap-2 rounded-tombol bg-info-muda p-3 text-label text-info">
       <p>
         Sedang membuka bill {customerName.trim() || 'tersimpan'}.
         {!isLocked && ' Menu yang ditambah masuk ke bill ini.'}

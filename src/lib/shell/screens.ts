@@ -99,7 +99,12 @@ export const SCREENS = {
     path: '/pos',
     title: 'Kasir',
     icon: 'Calculator',
-    signposts: ['buka layar kasir', 'buat bill baru supaya', 'masukkan lagi supaya ikut ditagih'],
+    signposts: [
+      'buka layar kasir',
+      'buat bill baru supaya',
+      'masukkan lagi supaya ikut ditagih',
+      'dicatat dari keranjang kasir',
+    ],
     right: { openShift: true },
     menu: {
       id: 'kasir',

@@ -47,7 +47,7 @@ export function RentPanel({
   const note = minimumNote(session);
   return (
     <Panel className="self-start tegak:px-6 tegak:py-5">
-      <div className="grid grid-cols-[76px_minmax(0,1fr)] items-center gap-x-4 tegak:grid-cols-[148px_minmax(0,1fr)] tegak:gap-x-8">
+      <div className="grid grid-cols-[76px_minmax(0,1fr)] items-center gap-x-4 tegak:grid-cols-[148px_minmax(0,1fr)] tegak:gap-x-8 ceper:grid-cols-[76px_minmax(0,1fr)]">
         <UnitPicture
           kind={kind}
           badge={unitBadgeText(session.unit_nama, map.jenis)}
@@ -57,7 +57,7 @@ export function RentPanel({
         <div className="min-w-0">
           <SectionHead>SEWA {(map.sebutan_unit || 'Meja').toUpperCase()}</SectionHead>
           <OneLine
-            className={`text-uang-besar font-tebal tracking-tight tegak:text-jam ${session.dijeda ? 'text-awas' : ''}`}
+            className={`text-uang-besar font-tebal tracking-tight tegak:text-jam ceper:text-uang-besar ${session.dijeda ? 'text-awas' : ''}`}
           >
             <Ticking
               hall={hall}
@@ -67,7 +67,7 @@ export function RentPanel({
             />
           </OneLine>
           {session.dijeda && <p className="font-tebal text-awas">DIJEDA</p>}
-          <p className="mt-2 text-label text-tinta-2 tegak:mt-4">
+          <p className="mt-2 text-label text-tinta-2 tegak:mt-4 ceper:mt-1">
             {isPackage ? 'Tagihan saat selesai' : 'Sewa sampai sekarang'}
           </p>
           <span className="tegak:hidden">

@@ -52,7 +52,7 @@ export function SessionCafe({ session }: SessionProps) {
         </QueryView>
       </div>
       <ResultLine error={error} success={joined ?? false} />
-      <div className="flex flex-wrap gap-2 pt-1 pb-2 *:flex-1">
+      <div className="flex flex-wrap gap-2 pt-1 pb-2 *:grow">
         <Button
           size="sedang"
           className="px-1! whitespace-nowrap"

@@ -53,7 +53,7 @@ export function EqualSplitSheet({
       {onPayPerMenu && (
         <p className="flex flex-wrap items-center justify-between border-t border-garis pt-2 text-label text-tinta-2">
           Tiap orang bayar menunya sendiri?
-          <Button kind="polos" size="sedang" className="-mr-4 text-tinta" onClick={onPayPerMenu}>
+          <Button kind="polos" size="sedang" className="-mx-4 text-tinta" onClick={onPayPerMenu}>
             Pakai Bayar per menu
           </Button>
         </p>

@@ -29,7 +29,7 @@ export function ReceiptActions({ orderId, info }: { orderId: string; info?: Rece
   return (
     <div className="flex flex-col gap-2">
       <div
-        className={`grid gap-2 *:px-1! ${info?.url ? 'auto-rows-fr grid-cols-[minmax(0,1fr)_9.25rem] gap-x-3' : 'grid-cols-2'}`}
+        className={`grid gap-2 *:gap-1.5 *:px-1! ${info?.url ? 'auto-rows-fr grid-cols-[minmax(0,1fr)_9.75rem] gap-x-3' : 'grid-cols-2'}`}
       >
         {info?.url && <ReceiptQr url={info.url} />}
         <Button

@@ -4,6 +4,7 @@ import { QueryView } from '@/components/QueryView';
 import { Panel } from '@/components/ui/Panel';
 import { TabBar } from '@/components/ui/TabBar';
 import { showToast } from '@/components/ui/Toast';
+import { wayOn } from '@/components/ui/WayOn';
 import { useBusinessDate } from '@/components/use-business-date';
 import { isActiveDpPreOrder } from '@/lib/floor/pre-order';
 import { dpPreOrdersQuery } from '@/services/floor/pre-orders';
@@ -12,6 +13,8 @@ import { CancelReservationDialog } from './CancelReservationDialog';
 import { DepositOrderDetails } from './DepositOrderDetails';
 import { DepositOrderRow } from './DepositOrderRow';
 import { useDepositOrderActions } from './use-deposit-order-actions';
+
+const HOW_TO_ADD = 'Pesanan baru dicatat dari keranjang kasir lewat tombol Pesanan DP.';
 
 /** What was ordered with a deposit: still to be fetched, or over. */
 export function DepositOrdersPanel({ boleh: mayManage }: { boleh: boolean }) {
@@ -57,9 +60,10 @@ export function DepositOrdersPanel({ boleh: mayManage }: { boleh: boolean }) {
           </Panel>
         )}
       </QueryView>
-      <p className="text-label text-tinta-2">
-        Pesanan baru dicatat dari keranjang kasir lewat tombol Pesanan DP.
-      </p>
+      <div className="flex items-center justify-between gap-3 text-label text-tinta-2">
+        <p>{HOW_TO_ADD}</p>
+        {wayOn(HOW_TO_ADD)}
+      </div>
       {open && (
         <DepositOrderDetails
           order={open}

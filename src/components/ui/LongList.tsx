@@ -24,7 +24,8 @@ export function LongList<Row>({
   rows,
   rowKey,
   row,
-  rowHeight: least = 64,
+  // A `ListRow` and the line above it.
+  rowHeight: least = 65,
 }: {
   label: string;
   rows: readonly Row[];
@@ -64,21 +65,15 @@ export function LongList<Row>({
 
   return (
     <div ref={list} role="list" aria-label={label} style={{ height: rows.length * rowHeight }}>
-      <div
-        ref={drawn}
-        className="grid grid-cols-[minmax(0,1fr)]"
-        style={{
-          gridAutoRows: `minmax(${rowHeight}px, 1fr)`,
-          transform: `translateY(${seen.first * rowHeight}px)`,
-        }}
-      >
+      <div ref={drawn} style={{ transform: `translateY(${seen.first * rowHeight}px)` }}>
         {rows.slice(seen.first, seen.end).map((item, place) => (
           <div
             key={rowKey(item)}
             role="listitem"
             aria-setsize={rows.length}
             aria-posinset={seen.first + place + 1}
-            className="flex flex-col justify-center not-first:border-t not-first:border-garis"
+            style={{ minHeight: rowHeight }}
+            className="grid grid-cols-[minmax(0,1fr)] items-center not-first:border-t not-first:border-garis"
           >
             <DrawnRow item={item} row={row} />
           </div>
@@ -101,8 +96,8 @@ function useRowHeight(list: RefObject<HTMLDivElement | null>, least: number) {
     before.current = rowHeight;
   }, [list, rowHeight]);
   const measure = useCallback((rows: HTMLElement) => {
-    const { offsetWidth: width, offsetHeight, childElementCount } = rows;
-    const height = Math.ceil(offsetHeight / Math.max(1, childElementCount));
+    const width = rows.offsetWidth;
+    const height = Math.max(0, ...Array.from(rows.children, (row) => row.getBoundingClientRect().height));
     setTallest((known) => {
       // On a turned tablet names need fewer lines: it begins anew.
       if (known.width > 0 && known.width !== width) return { height: 0, width };

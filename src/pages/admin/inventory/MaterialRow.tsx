@@ -37,14 +37,14 @@ export function MaterialRow({
     <div className={`flex h-full items-center gap-2 pr-2 pl-4 ${isActive ? '' : 'text-tinta-2'}`}>
       <div className="min-w-0 flex-1">
         <p className="flex items-center gap-2">
-          <span className="truncate font-tegas">{name}</span>
+          <span className="font-tegas wrap-anywhere tegak:truncate">{name}</span>
           {!isActive && <StateTag state="kosong">Nonaktif</StateTag>}
         </p>
-        <p className="truncate text-label text-tinta-2">
+        <p className="text-label text-tinta-2 tegak:truncate">
           Harga beli: {formatRupiah(cost)} / {unit}
         </p>
         {hasOwnPrice && (
-          <p className="truncate text-label text-tinta-2">
+          <p className="text-label text-tinta-2 tegak:truncate">
             Harga untuk HPP: {formatRupiah(effective)} / {unit}
             {PRICE_ORIGINS[origin ?? '']}
           </p>

@@ -114,7 +114,7 @@ function MutationRow({ mutation, isPhone }: { mutation: StockMutationRow; isPhon
       detail={
         <>
           {label} · {formatDateTime(created_at)}
-          {note && (isPhone ? <span className="block truncate">{note}</span> : ` · ${note}`)}
+          {note && (isPhone ? <span className="line-clamp-1 wrap-anywhere">{note}</span> : ` · ${note}`)}
         </>
       }
       amount={

@@ -22,14 +22,14 @@ export function StockRow({ stock, onMove }: { stock: MaterialStockRow; onMove: (
     <div className="flex h-full items-center gap-3 pr-3 pl-4">
       <div className="min-w-0 flex-1">
         <p className="flex items-center gap-2">
-          <span className="truncate font-tegas">{name}</span>
+          <span className="font-tegas wrap-anywhere tegak:truncate">{name}</span>
           {low && <StateTag state={isEmpty ? 'bahaya' : 'awas'}>{isEmpty ? 'HABIS' : 'Menipis'}</StateTag>}
         </p>
-        <p className="flex items-baseline gap-3 text-label text-tinta-2">
+        <p className="flex flex-wrap items-baseline gap-x-3 text-label text-tinta-2 tegak:flex-nowrap">
           <span className={`text-isi font-tebal ${low ? 'text-bahaya' : 'text-tinta'}`}>
             {formatQtyUnit(quantity, unit)}
           </span>
-          <span className="truncate">Min: {formatQtyUnit(minimum, unit)}</span>
+          <span className="tegak:truncate">Min: {formatQtyUnit(minimum, unit)}</span>
         </p>
         {minimum > 0 && (
           <div className="mt-1 h-1.5 max-w-100 overflow-hidden rounded-bulat bg-baki">

@@ -150,12 +150,12 @@ function TransferDetail({ transfer, onClose }: { transfer: StockTransferRow; onC
   );
 }
 
-/** Where it is tight, the beginning of both names says more than the whole of one. */
+/** Where it is tight, the beginning of both names says more than the whole of one; a phone has two lines. */
 function Way({ transfer: { from_outlet_name: from, to_outlet_name: to } }: { transfer: StockTransferRow }) {
   return (
-    <span className="flex gap-1.5">
-      <span className="truncate">{from ?? '(outlet terhapus)'}</span>→
-      <span className="truncate">{to ?? '(outlet terhapus)'}</span>
+    <span className="flex flex-wrap gap-x-1.5 tegak:flex-nowrap">
+      <span className="tegak:truncate">{from ?? '(outlet terhapus)'}</span>→
+      <span className="tegak:truncate">{to ?? '(outlet terhapus)'}</span>
     </span>
   );
 }

@@ -89,6 +89,10 @@ export function useUnlock(onUnlocked?: () => void) {
   const [error, setError] = useState('');
   const [busy, setBusy] = useState(false);
   const isChecking = useRef(false);
+  useEffect(() => {
+    const user = useAuthStore.getState().currentUser;
+    if (user) prepareSession(user);
+  }, []);
 
   const unlock = async (typed: string) => {
     isChecking.current = true;
@@ -111,8 +115,6 @@ export function useUnlock(onUnlocked?: () => void) {
     error,
     busy,
     setPin: (typed: string) => {
-      const user = useAuthStore.getState().currentUser;
-      if (user && typed.length === 1) prepareSession(user);
       setTyped(typed);
       setError('');
     },

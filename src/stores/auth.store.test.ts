@@ -1,3 +1,4 @@
+import { hashSecret } from '@/lib/people/secret';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { buildSettings } from '@/config/build-settings';
 import { query, run } from '@/db/database';
@@ -106,6 +107,13 @@ describe('the lock', () => {
     expect(await auth().unlockWithPin('582913')).toEqual({ ok: true });
     expect(auth()).toMatchObject({ isLocked: false, currentUser: { name: 'Ani' } });
     expect(session()).toEqual(before);
+  });
+
+  test('opens to the PIN that a sync has brought, and no longer to the one before', async () => {
+    auth().lock();
+    await run(`UPDATE users SET pin_hash = ? WHERE id = 'kasir'`, [await hashSecret('739164')]);
+    expect(await auth().unlockWithPin('582913')).toEqual({ ok: false, error: 'PIN salah' });
+    expect(await auth().unlockWithPin('739164')).toEqual({ ok: true });
   });
 
   test('opens after a mistyped PIN also while the tablet can store nothing', async () => {

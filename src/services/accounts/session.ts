@@ -35,18 +35,20 @@ export async function openSession(user: User): Promise<Session> {
   return { currentUser: user, permissions, wajibGantiKredensial };
 }
 
-/** Begun while the PIN is still being typed, the slow comparisons are done by its last digit. */
+/** Begun before anybody types the PIN, the slow comparisons are done by its last digit. */
 export function prepareSession(user: User): void {
   mustChangeCredentials(user).catch(() => undefined);
 }
 
 export async function mustChangeCredentials(user: User): Promise<boolean> {
-  const own = builtInCredentialsForRole(user.role, await checkBuiltInCredentials(user));
-  if (usesBuiltInCredentials(own)) return true;
   const deferred = user.role === 'manager' && deferredPins.has(user.id);
-  if (!deferred && isOwnerOrManager(user.role) && (await atasanPerluPin(user.id))) return true;
-  if (user.role !== 'owner') return false;
-  return (await listAccountsOnBuiltInCredentials()).some((other) => other.user.id !== user.id);
+  const [own, lacksPin, others] = await Promise.all([
+    checkBuiltInCredentials(user),
+    !deferred && isOwnerOrManager(user.role) && atasanPerluPin(user.id),
+    user.role === 'owner' ? listAccountsOnBuiltInCredentials() : [],
+  ]);
+  if (usesBuiltInCredentials(builtInCredentialsForRole(user.role, own)) || lacksPin) return true;
+  return others.some((other) => other.user.id !== user.id);
 }
 
 export function readUser(id: string): Promise<User | null> {

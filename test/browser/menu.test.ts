@@ -93,11 +93,14 @@ test.each(['tablet', 'phone'] as const)(
     await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
     await page.getByRole('button', { name: /Uang pas/ }).click();
     await page.locator('[data-uji="lunas"]').waitFor();
-    expect(await page.evaluate(readSale)).toEqual({
-      name: 'Kopi Senja (Besar)',
-      unit_price: 25_000,
-      stock: 9.982,
-    });
+    // The stock follows once the payment is shown.
+    await expect
+      .poll(() => page.evaluate(readSale))
+      .toEqual({
+        name: 'Kopi Senja (Besar)',
+        unit_price: 25_000,
+        stock: 9.982,
+      });
   },
 );
 

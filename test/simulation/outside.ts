@@ -76,7 +76,7 @@ function isRefundable({ id, status, refunded_at, payment_method }: Row, { sync }
 }
 
 /** The money goes back by transfer, not out of a drawer. */
-function refund({ sync: { records } }: Business, { id, outlet_id, total }: Row): void {
+export function refund({ sync: { records } }: Business, { id, outlet_id, total }: Row): void {
   const now = records.now();
   records.store('refunds', {
     id: records.newId(),

@@ -5,6 +5,7 @@ import type { Counter } from '#test/sale';
 import type { PaymentKind } from '@/lib/money/payment-methods';
 import { openCheckout, payAtCheckout } from './checkout';
 import { linkTablets, playOut, switchOn } from './linked-tablets';
+import { refund } from './outside';
 import { PLAIN, settle } from './pairs/pair';
 import type { App } from './program';
 import { prepareStage, type Stage } from './simulation';
@@ -160,6 +161,25 @@ test.each(
       const notices = (await Promise.all(places.map(({ app }) => app.listKeptNotices()))).flat();
       const asked = notices.map(({ pesan }) => Number(/Rp\s([\d.]+)/.exec(pesan)![1]!.replaceAll('.', '')));
       expect(asked).toEqual(money);
+    }),
+);
+
+test.each(['void', 'refund'] as const)(
+  'what a guest got by a %s, and from the owner at the dashboard as well, goes back to the drawer that it came from',
+  (way) =>
+    withBill(async ({ business, places: [, seller], orderId, offline, missing }) => {
+      await pay(seller, orderId);
+      await missing();
+      await offline(async () => {
+        await undo(seller, orderId, way);
+        refund(business, business.sync.records.find('orders', orderId)!.data);
+      });
+      await missing();
+      const holder = await seller.app.getFirst<{ name: string }>('SELECT name FROM users WHERE id = ?', [
+        seller.counter.seller,
+      ]);
+      const [notice] = await seller.app.listKeptNotices();
+      expect(notice!.pesan).toContain(`untuk laci ${holder!.name}`);
     }),
 );
 

@@ -26,6 +26,9 @@ interface Returned {
   drawer: string;
 }
 
+/** What the owner gives back at the dashboard comes out of no drawer. */
+const DRAWER_LAST = '(shift_id IS NOT NULL) || refund_at';
+
 /** Of a debt that shrinks, only what its deposit had paid comes back as money. */
 const HANDED_OUT = `CASE method
   WHEN 'credit' THEN COALESCE((SELECT amount FROM cash_mutations WHERE id = cash_mutation_id), 0)
@@ -53,19 +56,21 @@ export const doubledReturns =
   async (read, since) => {
     const voided = orders.filter(({ status }) => VOIDED.includes(String(status)));
     const rows = await read<Returned>(
-      `WITH semua AS (SELECT *, ${HANDED_OUT} AS uang FROM (
+      `WITH semua AS (SELECT *, ${HANDED_OUT} AS uang, ${DRAWER_LAST} AS urutan FROM (
            SELECT ${COLUMNS.join()} FROM refunds WHERE order_id IN (SELECT order_id FROM refunds WHERE refund_at > ?2)
            UNION ALL SELECT ${COLUMNS.map((_, at) => `json_extract(value, '$[${at}]')`).join()} FROM json_each(?1))
          GROUP BY id),
-       kembali AS (SELECT order_id, SUM(uang) AS jumlah, MAX(refund_at) AS pada FROM semua GROUP BY order_id),
+       kembali AS (SELECT order_id, SUM(uang) AS jumlah, MAX(refund_at) AS pada, MAX(urutan) AS terakhir
+         FROM semua GROUP BY order_id),
        nota AS (SELECT *, status IN ('void', 'voided') OR id IN (SELECT value FROM json_each(?3)) AS isVoid
          FROM orders WHERE id IN (SELECT order_id FROM kembali))
        SELECT nota.id, nota.local_order_number AS number, COALESCE(NULLIF(nota.customer_name, ''), 'tamunya') AS guest,
          MAX(jumlah - (${PAID}), ${MORE_THAN_SOLD}) AS over,
          COALESCE(pemegang.name, pencatat.name, 'kasir') AS drawer
        FROM kembali JOIN nota ON nota.id = kembali.order_id
-       JOIN semua AS akhir ON akhir.order_id = nota.id AND akhir.refund_at = pada
-       LEFT JOIN shifts ON shifts.id = akhir.shift_id LEFT JOIN users AS pemegang ON pemegang.id = shifts.user_id
+       JOIN semua AS akhir ON akhir.order_id = nota.id AND akhir.urutan = terakhir
+       LEFT JOIN shifts ON shifts.id = COALESCE(akhir.shift_id, nota.shift_id)
+       LEFT JOIN users AS pemegang ON pemegang.id = shifts.user_id
        LEFT JOIN users AS pencatat ON pencatat.id = akhir.created_by
        WHERE pada > ?2 AND NOT ${isUnheardPayment('nota')} GROUP BY nota.id`,
       [

@@ -1,5 +1,6 @@
 import { ENGINE_MISSING, lockOf, type SqliteConnection, type SqliteHost } from './sqlite';
 import type { EngineOperation } from './sqlite.worker';
+import { packStatements } from './statement-set';
 import { callsTo } from './worker-calls';
 
 const ENGINE_ENDED =
@@ -30,7 +31,7 @@ export const browserSqliteHost: SqliteHost = {
     navigator.storage.persist().catch(() => false);
     const connection: SqliteConnection = {
       execute: (script, transaction = true) => call('execute', script, transaction),
-      runSet: (statements, transaction) => call('runSet', statements, transaction),
+      runSet: (statements, transaction) => call('runSet', packStatements(statements), transaction),
       runEach: (statements, tolerated) => call('runEach', statements, tolerated),
       query: (statement, values = []) => call('query', statement, values),
       beginTransaction: () => call('beginTransaction'),

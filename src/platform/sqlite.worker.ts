@@ -2,6 +2,7 @@
 import { lockOf } from './sqlite';
 import { SqliteEngine } from './sqlite-engine';
 import { loadSqlite } from './sqlite-module';
+import { unpackStatements, type StatementSet } from './statement-set';
 import type { WorkerAnswer, WorkerCall } from './worker-calls';
 
 export type EngineOperation = 'open' | keyof SqliteEngine;
@@ -40,6 +41,7 @@ async function answer({ id, operation, args }: WorkerCall): Promise<void> {
       engine = await openEngine(args[0] as string);
     } else {
       if (!engine) throw new Error('database not opened');
+      if (operation === 'runSet') args[0] = unpackStatements(args[0] as StatementSet);
       result = (engine[operation as keyof SqliteEngine] as (...values: unknown[]) => unknown)(...args);
     }
     // A whole database is handed over, not copied once more.

@@ -45,37 +45,50 @@ export function buildUpsert(
 ): BatchStatement {
   const written: PulledRow = { ...row, synced_at: nowIso(), is_dirty: 0, ...overrides };
   const names = Object.keys(written).filter((column) => isKnown(columns, table, column));
-  const marks = names.map((column) => columnExpressions[column] ?? '?').join(', ');
-  const source = insertCondition ? `SELECT ${marks} WHERE ${insertCondition.syarat}` : `VALUES (${marks})`;
-  const insert = `INSERT INTO ${table} (${names.join(', ')}) ${source}`;
   return {
-    statement: `${insert} ${onConflict(table, names, isJoined, updateCondition)}`,
+    statement: upsertTextOf({
+      table,
+      names,
+      marks: names.map((column) => columnExpressions[column] ?? '?').join(),
+      condition: insertCondition?.syarat,
+      updateCondition,
+      isJoined,
+    }),
     values: [...names.map((column) => sqlValueOf(written[column])), ...(insertCondition?.nilai ?? [])],
   };
 }
 
-/** Thousands of rows come with the same columns. */
-const conflictTexts = new Map<string, string>();
+interface UpsertText {
+  table: string;
+  names: readonly string[];
+  marks: string;
+  condition?: string;
+  updateCondition?: string;
+  isJoined: boolean;
+}
 
-function onConflict(
-  table: string,
-  names: readonly string[],
-  isJoined: boolean,
-  updateCondition = '',
-): string {
-  const asked = `${table} ${names.join()} ${isJoined} ${updateCondition}`;
-  let text = conflictTexts.get(asked);
-  if (text === undefined) {
-    const key = conflictKeyOf(table);
-    const changes = names
-      .filter((column) => !key.includes(column))
-      .map((column) => (isJoined ? `${column} = excluded.${column}` : changeOf(table, column)));
-    const where = updateCondition && ` WHERE ${updateCondition}`;
-    const action = changes.length === 0 ? 'NOTHING' : `UPDATE SET ${changes.join(', ')}${where}`;
-    text = `ON CONFLICT (${key.join(', ')}) DO ${action}`;
-    conflictTexts.set(asked, text);
-  }
+/** Thousands of rows come with the same columns. */
+const texts = new Map<string, string>();
+
+function upsertTextOf(upsert: UpsertText): string {
+  const { table, names, marks, condition = '', updateCondition = '', isJoined } = upsert;
+  const asked = `${table} ${names.join()} ${marks} ${condition} ${updateCondition} ${isJoined}`;
+  const known = texts.get(asked);
+  if (known !== undefined) return known;
+  const source = condition ? `SELECT ${marks} WHERE ${condition}` : `VALUES (${marks})`;
+  const text = `INSERT INTO ${table} (${names.join(', ')}) ${source} ${onConflict(upsert)}`;
+  texts.set(asked, text);
   return text;
+}
+
+function onConflict({ table, names, isJoined, updateCondition }: UpsertText): string {
+  const key = conflictKeyOf(table);
+  const changes = names
+    .filter((column) => !key.includes(column))
+    .map((column) => (isJoined ? `${column} = excluded.${column}` : changeOf(table, column)));
+  const where = updateCondition ? ` WHERE ${updateCondition}` : '';
+  const action = changes.length === 0 ? 'NOTHING' : `UPDATE SET ${changes.join(', ')}${where}`;
+  return `ON CONFLICT (${key.join(', ')}) DO ${action}`;
 }
 
 function isKnown(columns: PulledColumns, table: string, column: string): boolean {

@@ -64,6 +64,11 @@ export function resendStatements({ disputed }: SkippedOrders): BatchStatement[] 
   }));
 }
 
+const IS_STILL_THEIRS = `${ifClean('orders')} AND NOT ${isDisputed('orders', {
+  status: 'excluded.status',
+  receipt: 'excluded.struk_kode',
+})}`;
+
 export function buildPulledOrderUpsert(
   columns: PulledColumns,
   row: PulledRow,
@@ -71,10 +76,7 @@ export function buildPulledOrderUpsert(
 ): BatchStatement {
   return buildUpsert(columns, 'orders', row, {
     ...buildParentConditions(syaratInduk.get(row)),
-    updateCondition: `${ifClean('orders')} AND NOT ${isDisputed('orders', {
-      status: 'excluded.status',
-      receipt: 'excluded.struk_kode',
-    })}`,
+    updateCondition: IS_STILL_THEIRS,
   });
 }
 

@@ -22,6 +22,11 @@ export const IS_BILL_SQL = `(COALESCE(o.total, 0) > 0 OR COALESCE(o.deposit_amou
 export const DEVICE_ID_SQL = "COALESCE((SELECT value FROM app_settings WHERE key = 'device_id'), '')";
 /** No other device has gone on with the order. */
 export const HELD_HERE_SQL = `COALESCE(owner_device_id, '') IN ('', ${DEVICE_ID_SQL})`;
+/**
+ * Which tablet puts right what several have done to an order at once. One that the server disputes is only known as it
+ * is where it stands.
+ */
+export const SETTLES_ORDER_SQL = `(is_dirty = 1 OR ${HELD_HERE_SQL})`;
 
 /** Whether the line `oi` is work rather than a dish: a wash, or a table's rent. */
 export const IS_SERVICE_SQL = `EXISTS (SELECT 1 FROM menu_items AS jasa WHERE jasa.id = oi.menu_item_id AND jasa.jenis_item = 'jasa')`;

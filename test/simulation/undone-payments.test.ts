@@ -37,13 +37,13 @@ interface Story {
   missing: () => Promise<number[]>;
 }
 
-/** Two tablets know the same unpaid bill. */
-function withBill<Result>(play: (story: Story) => Promise<Result>): Promise<Result> {
+/** Two tablets, or more, know the same unpaid bill. */
+function withBill<Result>(play: (story: Story) => Promise<Result>, count = 2): Promise<Result> {
   let isOffline = false;
   const { time, business, tablets } = linkTablets(
     stage,
     1,
-    2,
+    count,
     PLAIN,
     (fetch) => (url, request) =>
       isOffline ? Promise.reject(new TypeError('Failed to fetch')) : fetch(url, request),
@@ -183,31 +183,35 @@ test.each(['void', 'refund'] as const)(
     }),
 );
 
-test.each(['void', 'refund', 'partial refund'] as const)(
-  'a member whose sale offline tablets undo by a refund and a %s loses no other points',
-  (other) =>
-    withBill(async ({ places, offline, missing }) => {
-      const [{ app }, seller] = places;
-      const balances = 'SELECT id, total_points FROM loyalty_members WHERE total_points > 0';
-      const member = await app.getFirst<{ id: string }>('SELECT id FROM loyalty_members ORDER BY id');
-      const sell = async () => {
-        const sale = seller.app.cashSale(seller.counter, await seller.app.cartOf(2, 1));
-        const loyalty = { pointsBase: sale.totals.subtotal, isBirthdayClaim: false };
-        return seller.app.saveOrder({ ...sale, loyaltyMemberId: member!.id, loyalty });
-      };
-      await sell();
-      await missing();
-      const before = await app.query(balances);
-      expect(before).toHaveLength(1);
-      const { orderId } = await sell();
-      await missing();
-      await offline(async () => {
-        await undo(places[0], orderId, 'refund');
-        await undo(seller, orderId, other);
-      });
-      await missing();
-      for (const place of places) expect(await place.app.query(balances)).toEqual(before);
-    }),
+test.each([
+  ['refund', 'void'],
+  ['refund', 'refund'],
+  ['refund', 'partial refund'],
+  ['refund', 'refund', 'refund'],
+  ['refund', 'partial refund', 'refund'],
+] as const)('a member whose sale offline tablets undo (%s, %s, %s) loses no other points', (...ways) =>
+  withBill(async ({ places, offline, missing }) => {
+    const [seller] = places;
+    const { app, counter } = seller;
+    const balances = 'SELECT id, total_points FROM loyalty_members WHERE total_points > 0';
+    const member = await app.getFirst<{ id: string }>('SELECT id FROM loyalty_members ORDER BY id');
+    const sell = async () => {
+      const sale = app.cashSale(counter, await app.cartOf(2, 1));
+      const loyalty = { pointsBase: sale.totals.subtotal, isBirthdayClaim: false };
+      return app.saveOrder({ ...sale, loyaltyMemberId: member!.id, loyalty });
+    };
+    await sell();
+    const gone = await missing();
+    const before = await app.query(balances);
+    expect(before).toHaveLength(1);
+    const { orderId } = await sell();
+    await missing();
+    await offline(async () => {
+      for (const [index, way] of ways.toReversed().entries()) await undo(places[index]!, orderId, way);
+    });
+    expect(await missing()).toEqual(gone);
+    for (const place of places) expect(await place.app.query(balances)).toEqual(before);
+  }, ways.length),
 );
 
 /** Offline, both take the money; the server lets that of the first tablet with a network count. */

@@ -9,9 +9,12 @@ export interface MovedGoods {
   quantity: number;
 }
 
-export interface MissingGoods extends MovedGoods {
+/** How much of a material a payment's movements leave too much or too little in stock. */
+export interface UnbalancedGoods extends MovedGoods {
   outlet_id: string;
   created_by: string;
+  /** Of how many movements. */
+  moves: number;
 }
 
 /**
@@ -49,9 +52,9 @@ export async function readPaymentGoods(read: Query, orderId: string): Promise<Pa
 }
 
 /** What a payment has taken and not given back, without what was counted since: there is what was counted. */
-export function readMissingGoods(read: Query, code: string): Promise<MissingGoods[]> {
-  return read<MissingGoods>(
-    `SELECT MIN(id) AS id, outlet_id, material_id, created_by, SUM(quantity) AS quantity
+export function readMissingGoods(read: Query, code: string): Promise<UnbalancedGoods[]> {
+  return read<UnbalancedGoods>(
+    `SELECT MIN(id) AS id, outlet_id, material_id, created_by, SUM(quantity) AS quantity, COUNT(*) AS moves
      FROM stock_mutations AS gerak
      WHERE ${OF_PAYMENT} AND type IN ('order_deduct', 'order_reversal') AND NOT EXISTS (
          SELECT 1 FROM stock_mutations AS hitungan WHERE reference_type = 'opname'
@@ -68,9 +71,12 @@ export function readMissingGoods(read: Query, code: string): Promise<MissingGood
 /** Two tablets that undo the same payment give its goods back once. */
 export const returnIdOf = ({ id }: MovedGoods) => withBeginning(id, id, 'kembali');
 
-/** More came back than was sold, and leaves the stock again. */
-export const surplusIdOf = ({ id, quantity }: MovedGoods) =>
-  withBeginning(id, id, 'kelebihan', String(quantity));
+/** What puts them right, the same on all tablets that know of the same movements. */
+export const balancingIdOf = ({ id, moves }: UnbalancedGoods) =>
+  withBeginning(id, id, 'seimbang', String(moves));
+
+/** The server has refused the refund with which these came back. */
+export const refusedIdOf = ({ id }: MovedGoods) => withBeginning(id, id, 'ditolak');
 
 const withBeginning = (id: string, ...parts: string[]) => beginningOf(id) + derivedId(...parts).slice(SHARED);
 

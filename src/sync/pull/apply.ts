@@ -92,11 +92,9 @@ export async function applyPullAnswer(
   ]);
   await tellLostDeposits();
   await followPassedDishes(facts.tables, answer.masih_ada !== true, unpaid);
-  if (answer.masih_ada !== true) {
-    await forgetRefusedPayments();
-    await takeOutDoubledReturns();
-    await giveBackPoints();
-  }
+  if (answer.masih_ada !== true) await forgetRefusedPayments();
+  await takeOutDoubledReturns(facts.tables);
+  await giveBackPoints(facts.tables);
   await settleCrossedChanges();
   await tellCrossedMoney(facts.tables);
   tellCounts(plan);

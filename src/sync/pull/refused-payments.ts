@@ -7,7 +7,7 @@ import { derivedId } from '@/lib/derived-id';
 import { nowIso } from '@/lib/time';
 import { movementStatement } from '@/services/cash/drawer-movement';
 import { refreshLowStockAlertCount } from '@/services/stock/low-stock';
-import { readMissingGoods, returnIdOf, type MissingGoods } from '@/services/stock/payment-goods';
+import { readMissingGoods, balancingIdOf, type UnbalancedGoods } from '@/services/stock/payment-goods';
 import { stockMovementStatements } from '@/services/stock/stock-movement';
 import { wantWholeMastersStatement } from '@/sync/ground/whole-masters';
 
@@ -46,7 +46,7 @@ interface RefusedPayment {
   refundedBy: string | null;
   /** The owner has made a sale of its own out of it. */
   saleId: string | null;
-  goods: MissingGoods[];
+  goods: UnbalancedGoods[];
 }
 
 /**
@@ -133,9 +133,9 @@ function removalStatements(orderId: string): BatchStatement[] {
   ];
 }
 
-function returnStatements(orderId: string, missing: MissingGoods): BatchStatement[] {
+function returnStatements(orderId: string, missing: UnbalancedGoods): BatchStatement[] {
   return stockMovementStatements({
-    id: returnIdOf(missing),
+    id: balancingIdOf(missing),
     outletId: missing.outlet_id,
     materialId: missing.material_id,
     type: 'order_reversal',

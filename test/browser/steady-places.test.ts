@@ -65,6 +65,20 @@ test('the lowest dish stays under the finger that has just added it, on a small 
   await page.getByRole('tab', { name: 'Makanan' }).waitFor();
 });
 
+test('a message moves no button that leads to the payment', async () => {
+  const { page } = await openBusiness(WITH_DATABASE, { screen: 'phone' });
+  await openShift(page, '100000');
+  await page.getByLabel('Mode order').selectOption('takeaway');
+  await page.locator('[data-menu]', { hasText: 'Es Jeruk' }).tap();
+  await page.getByRole('tab', { name: /Keranjang/ }).tap();
+  const pay = page.getByRole('button', { name: 'Bayar Sekarang' });
+  const before = await pay.boundingBox();
+  // It only says why nothing can be chosen there.
+  await page.getByRole('button', { name: /^Harga khusus/ }).tap({ force: true });
+  await page.getByText(/^Level harga hanya bisa diganti/).waitFor();
+  expect(await pay.boundingBox()).toEqual(before);
+});
+
 test('a button stays under the mouse that comes from a field, until it is let go', async () => {
   const { page } = await openBusiness(WITH_DATABASE, { screen: 'phone' });
   await page.evaluate(() => (location.hash = '/shift/open'));

@@ -3,6 +3,7 @@ import { CircleCheck, X } from 'lucide-react';
 import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
 import { IconButton } from '@/components/ui/IconButton';
+import { ToastPlace } from '@/components/ui/Toast';
 import { Notice } from '@/components/ui/Notice';
 import { paymentMethodLabel } from '@/lib/money/payment-methods';
 import { receiptSettingsQuery, receiptShareInfoQuery } from '@/services/printing/receipt.queries';
@@ -25,11 +26,14 @@ export function PaidPanel({
   orderId,
   amounts,
   warning,
+  isAlone,
   onClose,
 }: {
   orderId: string;
   amounts?: PaidAmounts;
   warning: string | null;
+  /** No menu stands beside it, which would show the toasts. */
+  isAlone: boolean;
   onClose: () => void;
 }) {
   const { data: info, isPending } = useQuery(receiptShareInfoQuery(orderId));
@@ -72,8 +76,11 @@ export function PaidPanel({
         </div>
       </div>
       {/* It comes a moment later: the receipt's code stays where the guest is scanning it. */}
-      <div className="col-span-full row-start-3 px-4 pb-2 empty:hidden">
-        <OtherUnpaidBillsButton orderId={orderId} />
+      <div className="col-span-full row-start-3">
+        {isAlone && <ToastPlace />}
+        <div className="px-4 pb-2 empty:hidden">
+          <OtherUnpaidBillsButton orderId={orderId} />
+        </div>
       </div>
       <footer className="border-t border-garis px-4 py-3 tegak:max-lebar:border-0 tegak:max-lebar:pendek:col-start-2 tegak:max-lebar:pendek:row-start-1 tegak:max-lebar:pendek:border-0 tegak:max-lebar:pendek:py-1">
         <div className="mx-auto grid max-w-110">

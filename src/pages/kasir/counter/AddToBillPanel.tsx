@@ -4,6 +4,7 @@ import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
 import { IconButton } from '@/components/ui/IconButton';
 import { EmptyState } from '@/components/ui/StateMessage';
+import { ToastPlace } from '@/components/ui/Toast';
 import { countNewCartUnits, isSavedLine, unsavedCartLines, unsavedSubtotal } from '@/lib/order/cart-line';
 import { formatQty } from '@/lib/money/quantity';
 import { useCartStore } from '@/stores/cart.store';
@@ -12,10 +13,13 @@ import { useOpenLine } from './use-open-line';
 
 /** Extra items for a saved bill: only what is new, and the button that sends it. */
 export function AddToBillPanel({
+  isAlone,
   isStoring,
   onSend,
   onLeave,
 }: {
+  /** No menu stands beside it, which would show the toasts. */
+  isAlone: boolean;
   isStoring: boolean;
   onSend: () => void;
   onLeave: () => void;
@@ -54,6 +58,7 @@ export function AddToBillPanel({
           ))}
         </ul>
       </div>
+      {isAlone && <ToastPlace />}
       <footer className="flex shrink-0 flex-col gap-2 border-t border-garis px-4 py-3 group-data-mengetik/kasir:hidden">
         <div className="flex items-center justify-between gap-2">
           <span className="text-judul font-tebal">{formatQty(units)} menu baru</span>

@@ -8,6 +8,7 @@ import { IconButton } from '@/components/ui/IconButton';
 import { leadToField } from '@/components/ui/lead-to-field';
 import { Notice } from '@/components/ui/Notice';
 import { EmptyState } from '@/components/ui/StateMessage';
+import { ToastPlace } from '@/components/ui/Toast';
 import { countCartUnits } from '@/lib/order/cart-line';
 import { formatRupiah } from '@/lib/money/money';
 import { amountDue, depositApplied, depositLineLabel } from '@/lib/money/order-totals';
@@ -33,12 +34,14 @@ import { useWholeBillCancellation } from './use-whole-bill-cancellation';
 interface CartPanelProps {
   /** The delivery partner collects the money, so the buyer may stay unnamed. */
   isBuyerOptional: boolean;
+  /** No menu stands beside it, which would show the toasts. */
+  isAlone: boolean;
   isStoring: boolean;
   onCheckout: () => void;
   onPark: () => void;
 }
 
-export function CartPanel({ isBuyerOptional, isStoring, onCheckout, onPark }: CartPanelProps) {
+export function CartPanel({ isBuyerOptional, isAlone, isStoring, onCheckout, onPark }: CartPanelProps) {
   const cart = useCartStore();
   const readiness = useCheckoutReadiness(isBuyerOptional);
   const totals = useCartTotals();
@@ -108,6 +111,7 @@ export function CartPanel({ isBuyerOptional, isStoring, onCheckout, onPark }: Ca
           <PreOrderButton />
         </div>
       </div>
+      {isAlone && <ToastPlace />}
       <footer className="shrink-0 border-t border-garis px-4 py-3 group-data-mengetik/kasir:hidden">
         <div className="flex flex-wrap items-center justify-between gap-x-2 pb-2">
           <span className="text-judul font-tebal">Total</span>

@@ -163,18 +163,19 @@ export function CashierPage() {
     </div>
   );
   const cart = isAdding ? (
-    <AddToBillPanel isStoring={isStoring} onSend={saveBill} onLeave={leave} />
+    <AddToBillPanel isAlone={isTabs} isStoring={isStoring} onSend={saveBill} onLeave={leave} />
   ) : (
     <CartPanel
+      isAlone={isTabs}
       isBuyerOptional={isBuyerOptional}
       isStoring={isStoring}
       onCheckout={checkout}
       onPark={saveBill}
     />
   );
-  const paidPanel = paid && <PaidPanel {...paid} onClose={closePaid} />;
   // The change is all there is to see then.
   const isPaidAlone = paid !== null && layout !== 'pisah';
+  const paidPanel = paid && <PaidPanel {...paid} isAlone={isPaidAlone} onClose={closePaid} />;
 
   const head = (
     <>
@@ -237,7 +238,10 @@ export function CashierPage() {
             {isPhone && tab === 'cart' && <div className="px-3 py-1">{settings}</div>}
             <Activity mode={showsMenu ? 'visible' : 'hidden'}>{menu}</Activity>
             {/* They come at any moment: above the menu, they would put another dish under the finger. */}
-            <KitchenPrintAlerts className="px-3 py-2 tegak:px-4 group-data-mengetik/kasir:hidden" />
+            <KitchenPrintAlerts
+              brief={isLow}
+              className="px-3 py-2 tegak:px-4 ceper:py-1 group-data-mengetik/kasir:hidden"
+            />
             {isTabs && showsMenu && isAdding && <AddToBillBar {...bar} />}
             {isTabs && showsMenu && !isAdding && (
               <CounterPayBar {...bar} isBuyerOptional={isBuyerOptional} onCheckout={checkout} />

@@ -98,6 +98,18 @@ test('a keyboard opens the shift, gives a discount, takes a question back and is
 test('turning the tablet closes nothing, and a tap on the way to payment is never lost', async () => {
   const { page } = await openBusiness('', { screen: 'upright' });
   await openShift(page, '100000');
+  await page.getByRole('button', { name: 'Pilih Meja' }).tap();
+  const tables = page.getByRole('dialog', { name: 'Pilih Meja' });
+  await tables.waitFor();
+  for (const size of [SCREENS.phone, { width: 844, height: 390 }, SCREENS.upright]) {
+    await page.setViewportSize(size);
+    // The screen has then found its new layout.
+    await page.evaluate(
+      () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve, 100))),
+    );
+    expect(await tables.isVisible()).toBe(true);
+  }
+  await tables.getByRole('button', { name: 'Tutup' }).tap();
   await page.getByLabel('Mode order').selectOption('takeaway');
   await page.locator('[data-menu]', { hasText: 'Kentang Goreng' }).tap();
   // Also while it says what was added.
@@ -124,7 +136,8 @@ test('while a sale waits for the central server nothing changes it, and the cash
   await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
   await page.getByRole('button', { name: /Uang pas/ }).dblclick();
   await expect.poll(() => asked.length).toBe(1);
-  expect(await page.getByRole('button', { name: 'Kembali ke kasir' }).isDisabled()).toBe(true);
+  // What is over at once isn't told at all.
+  await expect.poll(() => page.getByRole('button', { name: 'Kembali ke kasir' }).isDisabled()).toBe(true);
 
   await page.getByRole('button', { name: 'Kasir', exact: true }).click();
   const product = (await page.locator('[data-menu]', { hasText: 'Es Jeruk' }).boundingBox())!;

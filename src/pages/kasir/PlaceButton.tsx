@@ -32,7 +32,7 @@ export function PlaceButton({
       <b className="block text-judul font-tebal">{name}</b>
       <span className="block text-kecil">{detail}</span>
       {state.map((line, index) => (
-        <span key={index} className="block truncate text-kecil tracking-tight">
+        <span key={index} className="block truncate text-kecil tracking-tight not-first:last:px-1">
           {line}
         </span>
       ))}

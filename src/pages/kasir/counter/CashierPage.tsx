@@ -55,6 +55,7 @@ import { MenuGrid, type ScanRequest } from './MenuGrid';
 import { OrderSettings } from './OrderSettings';
 import { OrderSettling } from './OrderSettling';
 import { PaidPanel } from '@/pages/kasir/checkout/PaidPanel';
+import { TableChoice } from './TableChoice';
 import { useCounterTab, type CounterTab } from './use-counter-tab';
 import { usePromotionStrip } from './PromotionStrip';
 import { useRunningPromotions } from './use-running-promotions';
@@ -260,6 +261,7 @@ export function CashierPage() {
       </div>
       {dialog}
       {question}
+      <TableChoice onPay={checkout} />
       {!isPaidAlone && <OrderSettling />}
     </>
   );

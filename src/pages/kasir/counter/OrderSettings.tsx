@@ -1,8 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { Armchair, Bike, Utensils } from 'lucide-react';
-import { useState } from 'react';
 import { showToast } from '@/components/ui/Toast';
-import { useAct } from '@/components/use-act';
 import { useQuestion } from '@/components/use-question';
 import { messageOf } from '@/lib/message-of';
 import { activeOrderModes, orderTypeLabel } from '@/lib/order/kasir';
@@ -13,9 +11,9 @@ import { useCartStore } from '@/stores/cart.store';
 import { useFeatureFlags } from '@/stores/feature-flags';
 import { HEADER_CONTROL, HeaderSelect } from './HeaderSelect';
 import { PriceLevelControl } from './PriceLevelControl';
-import { TablePickerDialog } from './TablePickerDialog';
+import { askForTable } from './TableChoice';
 import { useSalePartner } from '@/pages/kasir/checkout/use-sale-partner';
-import { chooseMode, chooseTable, orderForOthers } from '@/pages/kasir/choose-place';
+import { chooseMode } from '@/pages/kasir/choose-place';
 
 const LOCKED_BY_DEPOSIT = 'Nota pesanan ber-DP tetap seperti saat dipesan.';
 
@@ -77,36 +75,16 @@ function TableButton() {
   const { data: table } = useQuery(diningTableQuery(tableId));
   const { data: count = 0 } = useQuery({ ...activeTableCountQuery(outletId), enabled: outletId !== '' });
   const isLocked = useCartStore((cart) => cart.kunciHarga !== null);
-  const [isPicking, setPicking] = useState(false);
-  const { ask, question } = useQuestion();
-  const { act } = useAct();
   // An outlet without tables sells without one.
   if (count === 0) return null;
   return (
-    <>
-      <button
-        type="button"
-        className={HEADER_CONTROL}
-        onClick={() => (isLocked ? showToast(LOCKED_BY_DEPOSIT) : setPicking(true))}
-      >
-        <Armchair aria-hidden />
-        {table ? `${labels.table}: ${table.table_number}` : `Pilih ${labels.table}`}
-      </button>
-      {isPicking && (
-        <TablePickerDialog
-          outletId={outletId}
-          chosenId={tableId}
-          onCancel={() => setPicking(false)}
-          onSelect={(id, isForOthers) => {
-            setPicking(false);
-            act(async () => {
-              await chooseTable(id, ask);
-              if (isForOthers) orderForOthers();
-            });
-          }}
-        />
-      )}
-      {question}
-    </>
+    <button
+      type="button"
+      className={HEADER_CONTROL}
+      onClick={() => (isLocked ? showToast(LOCKED_BY_DEPOSIT) : askForTable('catat'))}
+    >
+      <Armchair aria-hidden />
+      {table ? `${labels.table}: ${table.table_number}` : `Pilih ${labels.table}`}
+    </button>
   );
 }

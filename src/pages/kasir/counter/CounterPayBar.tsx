@@ -46,7 +46,7 @@ export function CounterPayBar({
       <BarMessages isEmpty={isEmpty} />
       <footer
         inert={isStoring}
-        className={`${BAR} grid-cols-[minmax(0,5fr)_minmax(0,4fr)_minmax(0,7fr)] tegak:grid-cols-[auto_minmax(0,1fr)_auto_minmax(0,1fr)] ${isEmpty ? '*:invisible' : ''}`}
+        className={`${BAR} grid-cols-[minmax(0,5fr)_minmax(0,4fr)_minmax(min-content,7fr)] tegak:grid-cols-[auto_minmax(0,1fr)_auto_minmax(min-content,1fr)] ${isEmpty ? '*:invisible' : ''}`}
       >
         {!isPhone && <EmptyOrderButton />}
         <Button className="px-1! leading-[1.2]" onClick={onShowCart}>

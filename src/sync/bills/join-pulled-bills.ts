@@ -49,16 +49,14 @@ async function join(
   columns: PulledColumns,
 ): Promise<void> {
   const isHistory = joined.size === 0 && arrived.size === 0 && Object.keys(leftOut).length === 0;
+  // Nothing can be wrong with dishes that have just come as paid, and stand nowhere else.
+  const wanted = isHistory
+    ? await findDivided([...families], background.query)
+    : [...families, ...Object.keys(leftOut).map(familyOf)];
+  if (wanted.length === 0 && isHistory) return;
   const notices = await writeChecked(
     async (read) => ({
-      ...(await readFacts(
-        read,
-        [...joined],
-        // Nothing can be wrong with a dish that has just come as paid, and stands nowhere else.
-        isHistory
-          ? await findDivided([...families], read)
-          : [...families, ...Object.keys(leftOut).map(familyOf)],
-      )),
+      ...(await readFacts(read, [...joined], wanted)),
       known: await readLeftOutDishes(read),
     }),
     (facts) => {

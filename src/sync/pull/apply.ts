@@ -90,12 +90,14 @@ export async function applyPullAnswer(
     ...discountsLeftBehindStatements(facts.tables),
     ...(await guestsWhoLeftStatements(query)),
   ]);
-  await tellLostDeposits();
-  await followPassedDishes(facts.tables, answer.masih_ada !== true, unpaid);
-  if (answer.masih_ada !== true) await forgetRefusedPayments();
+  // What follows from all that stands here by now is looked for once, not after each part of years of orders.
+  const isLastPart = answer.masih_ada !== true;
+  if (isLastPart) await tellLostDeposits();
+  await followPassedDishes(facts.tables, isLastPart, unpaid);
+  if (isLastPart) await forgetRefusedPayments();
   await takeOutDoubledReturns(facts.tables);
   await giveBackPoints(facts.tables);
-  await settleCrossedChanges();
+  if (isLastPart) await settleCrossedChanges();
   await tellCrossedMoney(facts.tables);
   tellCounts(plan);
 

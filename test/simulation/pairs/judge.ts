@@ -40,7 +40,7 @@ function needlessNotices(hands: readonly Hand[], book: Book, told: Told): string
     const lacking = hands.map((hand) => book.dueOf(id) - portionsOn(hand).of(id, 0));
     return (
       (Number.isFinite(overpaid) && overpaid! > book.overpaidOf(id)) ||
-      (missing! > 0 && missing! > Math.max(...lacking))
+      (missing! > 0 && missing! > Math.max(...lacking) + amountIn(told.refused, id))
     );
   });
   const isDiscountNeedless = told.discounts.length > 0 && book.lostDiscounts.length === 0;

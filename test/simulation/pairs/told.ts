@@ -19,7 +19,6 @@ export interface Told {
 
 const DISHES = / untuk .*$/;
 
-/** Two tablets may tell the same matter: it excuses one. */
 export async function readTold(hands: readonly Hand[], book: Book): Promise<Told> {
   const told: Told = {
     texts: [],
@@ -29,22 +28,28 @@ export async function readTold(hands: readonly Hand[], book: Book): Promise<Told
     refused: new Map(),
     refusedIds: [],
   };
-  const matters = new Set<string>();
+  const ofMatter = new Map<string, string[]>();
   for (const { tablet, counter } of hands) {
     for (const { orderId: matter, judul, pesan } of await tablet.app.listKeptNotices()) {
       told.texts.push(`${judul}: ${pesan}`);
-      if (matters.has(matter)) continue;
-      matters.add(matter);
-      const discount = /^Potongan Rp\s([\d.]+)/.exec(pesan);
-      if (discount) told.discounts.push(Number(discount[1]!.replaceAll('.', '')));
-      const portions = judul === 'Dibayar terlalu banyak' ? told.overpaid : told.missing;
-      for (const [dish, quantity] of dishesIn(pesan, book)) add(portions, dish, quantity);
+      ofMatter.set(matter, [...(ofMatter.get(matter) ?? []), pesan]);
     }
     for (const { id, nomor, alasan } of await tablet.app.listFailedPushOrders(counter.outlet.id)) {
       told.texts.push(`${nomor}: ${alasan}`);
       told.refusedIds.push(id);
       for (const [dish, quantity] of dishesOn(id, tablet)) add(told.refused, dish, quantity);
     }
+  }
+  for (const texts of ofMatter.values()) {
+    const discount = /^Potongan Rp\s([\d.]+)/.exec(texts[0]!);
+    if (discount) told.discounts.push(Number(discount[1]!.replaceAll('.', '')));
+    const portions = texts[0]!.includes('Kembalikan') ? told.overpaid : told.missing;
+    // Two tablets may tell the same matter, and one of them knows more of it.
+    const most = new Map<string, number>();
+    for (const [dish, quantity] of texts.flatMap((text) => dishesIn(text, book))) {
+      most.set(dish, Math.max(quantity, most.get(dish) ?? 0));
+    }
+    for (const [dish, quantity] of most) add(portions, dish, quantity);
   }
   return told;
 }

@@ -53,6 +53,18 @@ const portions = async (orderId: string) =>
   ).map(({ quantity }) => quantity);
 const statusOf = (orderId: string) => getFirst('SELECT status FROM orders WHERE id = ?', [orderId]);
 
+test('a dish that moves to another bill leaves the delivery fee with the rest', async () => {
+  const [target, source] = [
+    await openBill([1]),
+    await openBill([2], 'delivery_fee = 9000, total = total + 9000'),
+  ];
+  const before = await query<{ total: number }>('SELECT SUM(total) AS total FROM orders');
+  await joinBill((await choiceOf(target)).kartu, await choiceOf(source, 1), counter.owner);
+  expect(await query('SELECT SUM(total) AS total FROM orders')).toEqual(before);
+  const fees = await query('SELECT id FROM orders WHERE delivery_fee > 0');
+  expect(fees).toEqual([{ id: source }]);
+});
+
 test('some dishes move to another bill; picking all of them moves the bill', async () => {
   const [target, source] = [await openBill([1]), await openBill([3, 1])];
   const card = (await choiceOf(target)).kartu;

@@ -208,8 +208,8 @@ export function divide(
     }),
   ];
   const moved = withLines(
-    // Whatever else a bill can have forbids dividing it.
-    { ...bill, order: { ...order, ...baru }, lines: [], discounts: along },
+    // The fee stays with what is left, and whatever else a bill can have forbids dividing it.
+    { ...bill, order: { ...order, ...baru, delivery_fee: 0 }, lines: [], discounts: along },
     copies.map((copy) => copy.moved),
   );
   return { obstacles: [numberTaken(nomor)], statements, result: { from: order, moved, plan } };

@@ -527,6 +527,23 @@ test.each<[string, number, { isCalledOff?: boolean; staysPaid?: boolean }, strin
   expect(await listKeptNotices()).toEqual([]);
 });
 
+test('a dish that others move to a bill while it is paid here is told of where the server leaves it on the paid one', async () => {
+  const { sync: state } = server.business;
+  state.billsLateDishes = false;
+  storeBill();
+  await sync();
+  const { items, potonganDimuat } = await resumeOrderToCart('nota');
+  const tea = state.records.find('order_items', 'teh')!.data;
+  state.records.store('order_items', {
+    ...tea,
+    id: portionId({ ...tea, id: newId() }, [], 'nota'),
+    name: 'Kopi',
+  });
+  await promoteOpenOrderToPaid({ ...cashSale(counter, items), orderId: 'nota', potonganDimuat });
+  await sync(2);
+  expect(await listKeptNotices()).toMatchObject([{ pesan: expect.stringMatching(/^1× Kopi untuk/) }]);
+});
+
 test('a dish that others move to a bill while it is paid here was ordered before, and nobody is told of a new one', async () => {
   storeBill();
   await sync();

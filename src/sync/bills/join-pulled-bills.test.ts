@@ -62,7 +62,8 @@ test('a dish that is called off while the server’s copy of its bill is joined 
 
 test('what is given on a bill while another tablet joins it to the next is given there', async () => {
   await execute(`INSERT INTO order_discounts (id, order_id, type, value_type, value, amount)
-    VALUES ('${newId()}', 'nota', 'discount_order', 'nominal', 1000, 1000)`);
+    VALUES ('${newId()}', 'nota', 'discount_order', 'nominal', 1000, 1000);
+    UPDATE orders SET delivery_fee = 9000, is_dirty = 1 WHERE id = 'nota'`);
   const gone = { ...bill, status: 'cancelled', void_reason: MERGED };
   const next = { ...bill, id: 'lain', local_order_number: 'K1-2' };
   const rice = dish(RICE);
@@ -75,6 +76,10 @@ test('what is given on a bill while another tablet joins it to the next is given
   });
   expect(await query('SELECT order_id, amount FROM order_discounts')).toEqual([
     { order_id: 'lain', amount: 1000 },
+  ]);
+  expect(await query('SELECT id, delivery_fee FROM orders ORDER BY id')).toEqual([
+    { id: 'lain', delivery_fee: 9000 },
+    { id: 'nota', delivery_fee: 0 },
   ]);
 });
 

@@ -15,7 +15,7 @@ import type { BillChange } from './bill-change';
 import { callOffAgain, leftOutStatements, readLeftOutDishes, type LeftOutDishes } from './left-out-dishes';
 import { readFacts } from './read-bills';
 import { settlePortions } from './settle-portions';
-import { dropDoubledDiscounts, lostDiscounts, moveStrayDiscounts } from './stray-discounts';
+import { dropDoubledDiscounts, lostDiscounts, moveStrayDiscounts, moveStrayFees } from './stray-discounts';
 import { changeStatements } from './write-bills';
 
 /**
@@ -72,6 +72,7 @@ async function join(
       }
       callOffAgain(changes, facts, leftOut);
       dropDoubledDiscounts(changes, facts);
+      moveStrayFees(changes, facts);
       const troubles = [
         ...moveStrayDiscounts(changes, facts),
         ...settlePortions(changes, facts, leftOut),

@@ -1,7 +1,7 @@
 import { query, runBatch } from '@/db/background';
 import { HELD_HERE_SQL, SETTLED_STATUS_SQL } from '@/db/order-status';
 import { deleteSettingStatement, readSetting, settingUpsertStatement } from '@/db/settings';
-import { isFirstOfFamily } from '@/lib/derived-id';
+import { familyOf, isFirstOfFamily } from '@/lib/derived-id';
 import { groupBy } from '@/lib/group-by';
 import { textOf } from '@/lib/parse-object';
 import { noticeStatement } from '@/services/kitchen/kept-notices';
@@ -69,12 +69,18 @@ export async function findUnpaidDishes({
     ({ id }) => id,
     `is_dirty = 0 AND ${SETTLED_STATUS_SQL} AND ${HELD_HERE_SQL}`,
   );
-  return paidHere.size > 0
-    ? unknownDishes(
-        orders.filter(({ id }) => paidHere.has(id)),
-        order_items,
-      )
-    : [];
+  if (paidHere.size === 0) return [];
+  const paid = await query<{ id: string }>(
+    'SELECT id FROM order_items WHERE order_id IN (SELECT value FROM json_each(?))',
+    [JSON.stringify([...paidHere])],
+  );
+  // Others may have joined them to it from their own bill, which doesn't have them any more.
+  const families = new Set(paid.map(({ id }) => familyOf(id)));
+  return unknownDishes(
+    orders.filter(({ id }) => paidHere.has(id)),
+    order_items,
+    (id) => !families.has(familyOf(id)),
+  );
 }
 
 async function findLateDishes({ orders = [], order_items = [] }: PulledTables): Promise<PassedDish[]> {
@@ -96,14 +102,15 @@ async function findLateDishes({ orders = [], order_items = [] }: PulledTables): 
 async function unknownDishes(
   orders: readonly PulledRow[],
   items: readonly PulledRow[],
+  // What was only moved there, its old bill has back.
+  isDue = isFirstOfFamily,
 ): Promise<PassedDish[]> {
   const lines = groupBy(items, ({ order_id }) => order_id);
   const dishes = orders.flatMap((order) =>
     dueOn(order, lines.get(order.id) ?? []).map((line) => ({ line, order })),
   );
   const known = await existingAmong('order_items', dishes, ({ line }) => line.id);
-  // What was only moved there, its old bill has back.
-  const isOrdered = ({ id, added_by_promo }: PulledRow) => !added_by_promo && isFirstOfFamily(textOf(id));
+  const isOrdered = ({ id, added_by_promo }: PulledRow) => !added_by_promo && isDue(textOf(id));
   return dishes
     .filter(({ line }) => !isCalledOff(line) && isOrdered(line) && !known.has(line.id))
     .map(({ line, order }) => ({ line: named(line), order: named(order) }));

@@ -26,9 +26,7 @@ export function moveStrayDiscounts(
     const replaced = replacedAmounts(change, told.get(id));
     if (stray.length + replaced.length === 0) continue;
     const isTarget = isNextBill(change.now, portions);
-    const target = [...changes.values(), ...[...local.values()].map((bill) => unchanged(bill)!)].find(
-      ({ now }) => isUnpaid(now.order) && isTarget(now.order),
-    );
+    const target = nextOpenBill(change, changes, { local, portions });
     changes.set(id, {
       ...change,
       now: { ...change.now, discounts: discounts.filter((row) => !stray.includes(row)) },
@@ -55,6 +53,37 @@ export function moveStrayDiscounts(
     changes.set(targetId, { ...target, now: { ...target.now, discounts: [...known, ...added] } });
   }
   return troubles;
+}
+
+/** The fee for bringing dishes that another tablet joined to the next bill meanwhile: there is one for all of them. */
+export function moveStrayFees(changes: Map<string, BillChange>, facts: BillsHere): void {
+  for (const [id, change] of changes) {
+    const { order } = change.now;
+    const fee = Number(order.delivery_fee ?? 0);
+    if (fee <= 0 || isUnpaid(order) || !isMoved(order)) continue;
+    const target = nextOpenBill(change, changes, facts);
+    if (!target) continue;
+    changes.set(id, withFee(change, 0));
+    // Whoever joined them may have known of it.
+    const known = Number(target.now.order.delivery_fee ?? 0);
+    if (fee > known) changes.set(textOf(target.now.order.id), withFee(target, fee));
+  }
+}
+
+const withFee = (change: BillChange, delivery_fee: number): BillChange => ({
+  ...change,
+  now: { ...change.now, order: { ...change.now.order, delivery_fee } },
+});
+
+function nextOpenBill(
+  { now: left }: BillChange,
+  changes: ReadonlyMap<string, BillChange>,
+  { local, portions }: Pick<BillsHere, 'local' | 'portions'>,
+): BillChange | undefined {
+  const isTarget = isNextBill(left, portions);
+  return [...changes.values(), ...[...local.values()].map((bill) => unchanged(bill)!)].find(
+    ({ now }) => isUnpaid(now.order) && isTarget(now.order),
+  );
 }
 
 /** Where all dishes of a bill were found on the next one, only they tell which that is, or where they stand now. */

@@ -10,7 +10,7 @@ type Entries = Partial<
 
 /** What somebody puts on Budi's bill, and somebody else takes off again; and by what it is known there. */
 const GIFTS: Readonly<Record<string, { entries: Entries; sign: string }>> = {
-  'a delivery fee': { entries: { deliveryFee: 10_000 }, sign: 'delivery_fee > 0' },
+  'a delivery fee': { entries: { deliveryFee: 10_000 }, sign: 'delivery_fee = 10000' },
   'a discount': {
     entries: { orderDiscount: discountOf(1500) },
     sign: 'EXISTS (SELECT 1 FROM order_discounts WHERE order_id = orders.id AND amount = 1500)',

@@ -502,10 +502,10 @@ class Evening {
       const bill = records.find('orders', orderId)?.data;
       const isForgotten = dp > 0 && !usedFor && status === 'completed' && bill?.status === 'paid';
       const told = await this.#noticesOf(`${name} sudah membayar DP`);
-      // Once a bill that it had paid is voided, it is theirs again, whoever was told of it before.
+      // Once their bill is voided, it is theirs again, whoever was told of it before.
       const isFree = records
         .rows('orders')
-        .some((one) => one.reservation_id === booking && one.status === 'voided');
+        .some((one) => (one.reservation_id === booking || one.id === orderId) && one.status === 'voided');
       if (!isFree && told !== (isForgotten ? 1 : 0))
         this.faults.push(`${told} notices say that ${name}'s deposit was forgotten`);
     }

@@ -17,23 +17,24 @@ const decoder = new TextDecoder();
 /** Reads the row on which a statement stands. Lists of thousands of rows spend most of their time here. */
 export function rowReader({ wasm }: Pick<Sqlite3Static, 'wasm'>) {
   const columns = wasm.exports as ColumnFunctions;
+  let heap = wasm.heap8u();
 
-  const readValue = (statement: number, column: number, heap: Uint8Array): SqlValue | undefined => {
+  const readValue = (statement: number, column: number): SqlValue | undefined => {
     const type = columns.sqlite3_column_type(statement, column);
     if (type === INTEGER || type === FLOAT) return columns.sqlite3_column_double(statement, column);
     if (type === NULL) return null;
     if (type !== TEXT) return undefined;
     const start = columns.sqlite3_column_text(statement, column);
+    // SQLite's memory may have grown since, also for this very text.
+    if (heap.length === 0) heap = wasm.heap8u();
     return textAt(heap, start, start + columns.sqlite3_column_bytes(statement, column));
   };
 
   return (prepared: PreparedStatement, names: readonly string[]): Row => {
     const statement = Number(prepared.pointer);
-    // SQLite's memory may have grown with the step to this row.
-    const heap = wasm.heap8u();
     const row: Row = {};
     for (let column = 0; column < names.length; column += 1) {
-      const value = readValue(statement, column, heap);
+      const value = readValue(statement, column);
       row[names[column]!] = value === undefined ? (prepared.get(column) as SqlValue) : value;
     }
     return row;

@@ -1,11 +1,7 @@
-import type {
-  Database,
-  PreparedStatement,
-  Sqlite3Static,
-  SqlValue as WasmValue,
-} from '@sqlite.org/sqlite-wasm';
+import type { Database, PreparedStatement, Sqlite3Static } from '@sqlite.org/sqlite-wasm';
 import { rowReader } from './row-reader';
 import type { Row, SqlStatement, SqlValue } from './sqlite';
+import { valueBinder } from './value-binder';
 
 const KEPT_STATEMENTS = 500;
 
@@ -13,6 +9,7 @@ const KEPT_STATEMENTS = 500;
 export class SqliteEngine {
   readonly #db: Database;
   readonly #readRow: ReturnType<typeof rowReader>;
+  readonly #bindValues: ReturnType<typeof valueBinder>;
   readonly #readFile: () => Uint8Array<ArrayBuffer>;
   /** Prepared statements by text, least recently used first. Preparing costs more than most runs. */
   readonly #prepared = new Map<string, PreparedStatement>();
@@ -21,6 +18,7 @@ export class SqliteEngine {
   constructor(sqlite3: Pick<Sqlite3Static, 'wasm'>, db: Database, readFile: () => Uint8Array<ArrayBuffer>) {
     this.#db = db;
     this.#readRow = rowReader(sqlite3);
+    this.#bindValues = valueBinder(sqlite3);
     this.#readFile = readFile;
   }
 
@@ -51,7 +49,7 @@ export class SqliteEngine {
   query(statement: string, values: readonly SqlValue[] = []): Row[] {
     const prepared = this.#prepare(statement);
     try {
-      if (values.length > 0) prepared.bind(values as WasmValue[]);
+      this.#bindValues(prepared, values);
       const rows: Row[] = [];
       let names: readonly string[] | undefined;
       while (prepared.step()) {
@@ -124,7 +122,7 @@ export class SqliteEngine {
   #run(statement: string, values: readonly SqlValue[]): void {
     const prepared = this.#prepare(statement);
     try {
-      if (values.length > 0) prepared.bind(values as WasmValue[]);
+      this.#bindValues(prepared, values);
       while (prepared.step());
     } catch (error) {
       throw guardRefusal(error) ?? error;

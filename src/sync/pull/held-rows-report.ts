@@ -30,7 +30,7 @@ export async function reportPullRejections(now = Date.now()): Promise<ReportOutc
   let state: ReportState = { sidik: null, pada: 0, gagalPada: 0 };
   try {
     state = await readPullReportState();
-    const body = pullRejectionReportBody(await readPullHoldStatus());
+    const body = pullRejectionReportBody(await readPullHoldStatus(query));
     const sidik = fingerprintOf(body);
     if (isWithin(now, state.gagalPada, AFTER_FAILURE_MS)) return 'ditunda';
     if (sidik === state.sidik && isWithin(now, state.pada, UNCHANGED_MS)) return 'sama';

@@ -8,7 +8,7 @@ import { insertRow } from '@/db/statements';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import { applyPullAnswer } from './apply';
 import { PullCursor } from './cursor';
-import { contentFingerprint, HELD_ROWS_KEY, readPullRejections, selectStillRejectedUnits } from './held-rows';
+import { contentFingerprint, HELD_ROWS_KEY, readPullHoldStatus, selectStillRejectedUnits } from './held-rows';
 import { reportPullRejections } from './held-rows-report';
 import type { PulledRow } from '@/sync/ground/statement';
 import { wantsWholeMasters } from '@/sync/ground/whole-masters';
@@ -64,7 +64,7 @@ test('whatever this database refuses, and however much, the rest comes in', asyn
   const counts = () =>
     query('SELECT (SELECT COUNT(*) FROM orders) AS nota, (SELECT COUNT(*) FROM order_items) AS isi');
   expect(await counts()).toEqual([{ nota: 150, isi: 150 }]);
-  expect((await readPullRejections()).length).toBe(150);
+  expect((await readPullHoldStatus())?.ditolak.length).toBe(150);
   await pull({ customers: [{ id: 'sri', outlet_id: OUTLET_ID, name: 'Bu Sri' }] });
   expect(await query('SELECT id FROM customers')).toEqual([{ id: 'sri' }]);
 });

@@ -1,4 +1,5 @@
-import { readSetting } from '@/db/settings';
+import type { Query } from '@/db/database';
+import { readSettings } from '@/db/settings';
 import { parseObject, recordOf, textOf } from '@/lib/parse-object';
 import { isWithin } from '@/lib/time';
 import { orderOfUnit } from '@/sync/ground/whole-units';
@@ -152,10 +153,10 @@ export function mergePullRejections(
   return [...kept, ...added].slice(-MOST_ROWS);
 }
 
-export async function readPullRejections(): Promise<HeldPullRow[]> {
+function heldRowsFrom(text = '[]'): HeldPullRow[] {
   let stored: unknown;
   try {
-    stored = JSON.parse((await readSetting(HELD_ROWS_KEY)) ?? '[]');
+    stored = JSON.parse(text);
   } catch {
     return [];
   }
@@ -174,10 +175,14 @@ export async function readPullRejections(): Promise<HeldPullRow[]> {
     }));
 }
 
-/** What the last pull couldn't take in; null when there never was one. */
-export async function readPullHoldStatus(): Promise<PullHoldStatus | null> {
-  const ditolak = await readPullRejections();
-  const summary = parseObject(await readSetting(HOLD_SUMMARY_KEY));
+/**
+ * What the last pull couldn't take in; null when there never was one. The sync asks the background's way, else it would
+ * pass for somebody at the counter and hold up its own work.
+ */
+export async function readPullHoldStatus(read?: Query): Promise<PullHoldStatus | null> {
+  const stored = await readSettings([HELD_ROWS_KEY, HOLD_SUMMARY_KEY], read);
+  const ditolak = heldRowsFrom(stored[HELD_ROWS_KEY]);
+  const summary = parseObject(stored[HOLD_SUMMARY_KEY] ?? null);
   if (!summary && ditolak.length === 0) return null;
   const counts = (value: unknown) => recordOf(value) as Record<string, number>;
   return {

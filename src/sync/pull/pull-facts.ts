@@ -1,3 +1,4 @@
+import { query } from '@/db/background';
 import {
   buildChildReferenceMap,
   readForeignKeys,
@@ -55,7 +56,7 @@ export async function readPullFacts(
   const lists = cursor.place === '' ? tables : await withKeptSums(tables, !answer.outlet);
   const columns = await loadPulledColumns();
   const { foreignKeys, references } = (schema ??= await readSchema());
-  const before = await readPullHoldStatus();
+  const before = await readPullHoldStatus(query);
   return {
     outletId,
     answer,

@@ -50,8 +50,26 @@ export function Drawing({
   className?: string;
 }) {
   const theme = useThemeStore((state) => state.tampil);
+  const picture = pictureOf(name, theme);
+  if (!letters) return <img src={picture} alt="" draggable={false} className={`block ${className}`} />;
+  // Written over the one picture that all such dishes share: making one for each pair of letters takes far longer.
   return (
-    <img src={pictureOf(name, theme, letters)} alt="" draggable={false} className={`block ${className}`} />
+    <svg
+      aria-hidden
+      viewBox="0 0 100 100"
+      className={`block bg-cover ${className}`}
+      style={{ backgroundImage: `url("${picture}")` }}
+    >
+      <text
+        x="50"
+        y="61"
+        textAnchor="middle"
+        fontSize={name === 'gelas' ? 30 : 32}
+        className="fill-[#5a3d2b] font-tebal forced-color-adjust-none"
+      >
+        {letters}
+      </text>
+    </svg>
   );
 }
 
@@ -64,13 +82,13 @@ export function TiledFloor({ className = '' }: { className?: string }) {
 const pictures = new Map<string, string>();
 
 /** A menu full of drawings costs far less as pictures than as shapes in the page. */
-function pictureOf(name: DrawingName | 'tegel', theme: ShownTheme, letters = ''): string {
-  const key = `${name} ${theme} ${letters}`;
+function pictureOf(name: DrawingName | 'tegel', theme: ShownTheme): string {
+  const key = `${name} ${theme}`;
   let picture = pictures.get(key);
   if (!picture) {
     const [, box, drawn] = new RegExp(`id="g-${name}" viewBox="([^"]+)">(.*?)</symbol>`, 's').exec(shapes)!;
     const [, , width, height] = box!.split(' ');
-    const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="${box}" width="${width}" height="${height}" data-tema="${theme}"><style>${colors}</style>${drawn!.replace('</text>', `${letters}</text>`)}</svg>`;
+    const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="${box}" width="${width}" height="${height}" data-tema="${theme}"><style>${colors}</style>${drawn}</svg>`;
     picture = `data:image/svg+xml,${encodeURIComponent(svg)}`;
     pictures.set(key, picture);
   }

@@ -12,7 +12,8 @@ export function useMenuModel(refreshKey?: unknown): { menu: RoleMenu | null; sia
   const user = useAuthStore((state) => state.currentUser);
   const holds = usePermissionTest();
   const flags = useFeatureFlags();
-  const countsGoods = useOffers(({ items }) => hasGoods(items));
+  const items = useOffers((offers) => offers.items);
+  const countsGoods = useMemo(() => hasGoods(items), [items]);
   const features = useMemo(() => ({ ...flags, countsGoods }), [flags, countsGoods]);
   const version = useSyncExternalStore(subscribeEntryMode, entryModeVersion, entryModeVersion);
   const [entry, setEntry] = useState<{ userId: string; mode: EntryMode | null } | null>(null);

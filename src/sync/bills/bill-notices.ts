@@ -1,3 +1,4 @@
+import { familyOf } from '@/lib/derived-id';
 import { groupBy } from '@/lib/group-by';
 import { formatQty, priceTimesQty } from '@/lib/money/quantity';
 import { textOf } from '@/lib/parse-object';
@@ -29,7 +30,10 @@ export function billNotices(
           pesan: `Potongan ${formatRupiah(first!.amount)} untuk ${guest} diberikan saat bill-nya dibayar di perangkat lain. Kembalikan ${formatRupiah(first!.amount)} kepada ${guest}.`,
         };
       }
-      const dishes = all.flatMap((one) => (one.kind === 'discount' ? [] : one));
+      // Each tablet finds them in an order of its own, and has to know by the first that it is the same matter.
+      const dishes = all
+        .flatMap((one) => (one.kind === 'discount' ? [] : one))
+        .toSorted((one, other) => (textOf(one.line.id) < textOf(other.line.id) ? -1 : 1));
       const names = dishes
         .map(({ line, quantity }) => `${formatQty(quantity)}× ${textOf(line.name)}`)
         .join(', ');
@@ -52,7 +56,8 @@ export function billNotices(
         dishes.reduce((sum, { line, quantity }) => sum + priceTimesQty(Number(line.unit_price), quantity), 0),
       );
       return {
-        orderId: `${key}:${textOf(dishes[0]!.line.id)}`,
+        // A portion may stand in another line for each of them.
+        orderId: `${key}:${familyOf(textOf(dishes[0]!.line.id))}`,
         judul: 'Dibayar terlalu banyak',
         pesan: `${names} untuk ${guest} dibayar, padahal sudah dibayar atau dibatalkan di perangkat lain. Kembalikan ${formatRupiah(worth)} kepada ${guest} dari laci ${drawers.get(order.shift_id) ?? 'kasir'}. ${ONCE_ONLY}`,
       };

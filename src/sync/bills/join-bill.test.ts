@@ -4,6 +4,7 @@ import { newPortionId, portionId } from '@/lib/order/portion-id';
 import type { PulledRow } from '@/sync/ground/statement';
 import type { BillChange, BillsHere } from './bill-change';
 import { factsOf, isCalledOff, type BillCopy } from './bill-copy';
+import { billNotices } from './bill-notices';
 import { joinBill } from './join-bill';
 import { callOffAgain } from './left-out-dishes';
 import { ALREADY_MOVED } from '@/lib/order/move-reasons';
@@ -363,6 +364,24 @@ test.each([
   const paid = { id: 'nota', status: 'paid' };
   const rest = { line: dish(partOf('sisa'), { quantity: 1 }), order: { ...paid, id } };
   expect(allotPortions([{ line: dish(RICE), order: paid }, rest], 2000).overpaid).toBe(overpaid);
+});
+
+test('where dishes were paid on two bills, tablets that hear of these in another order name the same matter', () => {
+  const paidBills = ['nota-1', 'nota-2'].map((id) =>
+    copy(
+      { id, status: 'paid' },
+      ...[RICE, TEA].map((ordered) => dish(portionId(dish(ordered), [], id), { order_id: id })),
+    ),
+  );
+  const mattersIn = (bills: BillCopy[]) => {
+    const changes = new Map(bills.map((now) => [String(now.order.id), { before: now, server: now, now }]));
+    const facts = { local: new Map(), told: new Map(), portions: [] } as unknown as BillsHere;
+    return billNotices(settlePortions(changes, facts, {})).map(({ orderId }) => orderId);
+  };
+  const matters = mattersIn(paidBills);
+  expect(matters).toHaveLength(1);
+  const backwards = paidBills.map((bill) => ({ ...bill, lines: bill.lines.toReversed() })).toReversed();
+  expect(mattersIn(backwards)).toEqual(matters);
 });
 
 test('what one calls off while another divides it is called off once, and the part that has left stays due', () => {

@@ -71,7 +71,7 @@ export function settlePortions(
         local,
       );
     }
-    const paid = rows.find((row) => stateOf(row) === 'paid');
+    const paid = firstPaid(rows);
     if (overpaid > 0 && paid) troubles.push({ kind: 'overpaid', ...paid, quantity: overpaid });
     const lost = missing > 0 && gone.find(({ order }) => isSettled(changes.get(textOf(order.id))!.now.order));
     // A present may have been earned only by what both bills had together: nobody misses it.
@@ -80,6 +80,14 @@ export function settlePortions(
     }
   }
   return troubles;
+}
+
+/** Of two payments each tablet hears of its own first: all have to name the same one, or the money would go back twice. */
+function firstPaid(rows: readonly Portion[]): Portion | undefined {
+  const rank = ({ order }: Portion) => [order.created_at, order.id].map(textOf).join();
+  return rows
+    .filter((row) => stateOf(row) === 'paid')
+    .toSorted((one, other) => (rank(one) < rank(other) ? -1 : 1))[0];
 }
 
 const isRefused = (order: PulledRow) =>

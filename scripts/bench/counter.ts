@@ -3,6 +3,7 @@ import { tellAnswers } from './tell';
 
 const TAPS = 100;
 const FINGER_DOWN_MS = 70;
+const BETWEEN_KEYS_MS = 200;
 /** How many times slower than this machine the cashier's tablet is taken to be. */
 export const SLOWDOWN = 4;
 
@@ -14,14 +15,14 @@ export async function benchCounter(page: Page): Promise<void> {
   tellAnswers('tap until the line is drawn', await timeTaps(page, slowed), 50);
 
   await page.evaluate(watchAnswers, { event: 'keydown', answer: '[data-gulir]' });
-  const search = page.getByLabel('Cari menu');
+  // Once: looking for the field before each key would be a search through the whole page.
+  await page.getByLabel('Cari menu').focus();
   for (const word of ['produk 07', 'kopi', '99']) {
-    for (const key of word) {
-      await search.press(key);
-      await page.waitForTimeout(150);
+    const letters = word.split('').map((letter) => (letter === ' ' ? 'Space' : letter));
+    for (const key of [...letters, ...letters.map(() => 'Backspace')]) {
+      await page.keyboard.press(key);
+      await page.waitForTimeout(BETWEEN_KEYS_MS);
     }
-    await search.fill('');
-    await page.waitForTimeout(300);
   }
   tellAnswers('key until the menu is drawn', await page.evaluate(() => answers), 100);
 

@@ -89,7 +89,8 @@ function pictureOf(name: DrawingName | 'tegel', theme: ShownTheme): string {
     const [, box, drawn] = new RegExp(`id="g-${name}" viewBox="([^"]+)">(.*?)</symbol>`, 's').exec(shapes)!;
     const [, , width, height] = box!.split(' ');
     const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="${box}" width="${width}" height="${height}" data-tema="${theme}"><style>${colors}</style>${drawn}</svg>`;
-    picture = `data:image/svg+xml,${encodeURIComponent(svg)}`;
+    // Each card gets this address, so it is a short one.
+    picture = URL.createObjectURL(new Blob([svg], { type: 'image/svg+xml' }));
     pictures.set(key, picture);
   }
   return picture;

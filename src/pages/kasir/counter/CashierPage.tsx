@@ -408,8 +408,9 @@ function useHeldLayout(width: number, height: number) {
  * the finger, so it waits until the search is emptied.
  */
 function useIsFinding(isTyping: boolean): boolean {
-  const isSearched = useMenuSearch(({ typed }) => typed !== '');
   const [wasFinding, setFinding] = useState(isTyping);
+  // Only then: elsewhere the first letter would draw the whole screen anew.
+  const isSearched = useMenuSearch(({ typed }) => wasFinding && typed !== '');
   const isFinding = isTyping || (wasFinding && isSearched);
   if (isFinding !== wasFinding) setFinding(isFinding);
   return isFinding;

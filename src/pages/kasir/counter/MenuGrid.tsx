@@ -5,10 +5,9 @@ import { QueryView } from '@/components/QueryView';
 import { IconButton } from '@/components/ui/IconButton';
 import { TabBar } from '@/components/ui/TabBar';
 import { showToast } from '@/components/ui/Toast';
-import { useViewport } from '@/components/use-viewport';
 import type { CartLine } from '@/lib/order/cart-line';
 import { unitPriceOf } from '@/lib/menu/unit-price';
-import { findMenuItemByCode, matchesMenuSearch } from '@/lib/menu/item-search';
+import { findMenuItemByCode } from '@/lib/menu/item-search';
 import { isSoldByMeasure } from '@/lib/money/quantity';
 import {
   levelPricesQuery,
@@ -19,21 +18,16 @@ import {
 } from '@/services/menu/sale-menu.queries';
 import { menuPhotosQuery } from '@/services/menu/menu-photos';
 import { useCartStore } from '@/stores/cart.store';
+import { FoundDishes } from './FoundDishes';
 import { ItemOptionsSheet, type ChosenOptions } from './ItemOptionsSheet';
 import { tellAdded } from './JustAdded';
-import { ListStretch } from './ListStretch';
-import { useFollowedSearch } from './menu-search';
-import { MenuItemCard } from './MenuItemCard';
 import { useIsLevelSettled } from './OrderSettling';
 import { promotionBadges, type BadgingPromotion, type PromotionBadge } from './promotion-badges';
 import { quickTaps } from './quick-taps';
 import { useSteadyMenu } from './use-steady-menu';
-import { useGrowingList } from '@/components/use-growing-list';
 
 const DENSITY_KEY = 'sv_menu_density';
 const ALL = 'all';
-/** Full rows, whether they hold two, three or four cards. */
-const STRETCH = 12;
 const SOLD_OUT: PromotionBadge = { label: 'Habis', tone: 'awas' };
 
 export interface ScanRequest {
@@ -67,7 +61,6 @@ export const MenuGrid = memo(function MenuGrid({
   const { data: photos } = useQuery(menuPhotosQuery);
   const levelPrices = useQuery(levelPricesQuery(priceLevelId));
   const [category, setCategory] = useState(ALL);
-  const { width } = useViewport();
   const [density, setDensity] = useDensity();
   const [opened, setOpened] = useState<MenuItem | null>(null);
   const [waiting, setWaiting] = useState<readonly MenuItem[]>([]);
@@ -91,16 +84,6 @@ export const MenuGrid = memo(function MenuGrid({
     ),
     [category, categories],
   );
-  const wanted = useFollowedSearch();
-  const filtered = useMemo(
-    () =>
-      items.filter(
-        (item) => (category === ALL || item.category_id === category) && matchesMenuSearch(item, wanted),
-      ),
-    [items, category, wanted],
-  );
-  const { visible, hasMore, endRef } = useGrowingList(filtered);
-
   const { levels, isSettled: isLevelSettled } = useIsLevelSettled();
   const arePricesKnown = isLevelSettled && (priceLevelId === null || levelPrices.isSuccess);
   const prices = levelPrices.data;
@@ -151,13 +134,6 @@ export const MenuGrid = memo(function MenuGrid({
   }, [scan, sellable.data, arePricesKnown]);
 
   const isCompact = density === 'compact';
-  const gap = isCompact ? 'gap-2' : 'gap-3';
-  const grid = isCompact
-    ? `${columns ? '' : 'tegak:grid-cols-2'} lebar:grid-cols-2`
-    : 'grid-cols-2 tegak:grid-cols-3 lebar:grid-cols-4';
-  const stretches = Array.from({ length: Math.ceil(visible.length / STRETCH) }, (_, index) =>
-    visible.slice(index * STRETCH, (index + 1) * STRETCH),
-  );
   return (
     <div className="flex min-h-0 flex-1 flex-col">
       {/* Above a keyboard the room belongs to what is found, unless a category explains why so little is. */}
@@ -186,44 +162,21 @@ export const MenuGrid = memo(function MenuGrid({
         {above}
         {/* Taps wait for the right prices. */}
         <QueryView query={[levels, levelPrices]} loading={null} />
-        <QueryView query={sellable} shown={filtered} empty="Tidak ada menu yang cocok.">
-          {() => (
-            <div className={`relative flex flex-col ${gap}`}>
-              {stretches.map((stretch, index) => (
-                <ListStretch
-                  // Another width gives other heights.
-                  key={`${density} ${width} ${index}`}
-                  className={`grid ${gap} ${grid}`}
-                  style={
-                    columns && !isCompact
-                      ? { gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))` }
-                      : undefined
-                  }
-                >
-                  {stretch.map((item) => (
-                    <MenuItemCard
-                      key={item.id}
-                      item={item}
-                      category={categoryNames.get(item.category_id ?? '') ?? ''}
-                      price={priceOf(item)}
-                      hasOptions={meta?.has(item.id) ?? false}
-                      badge={badges.get(item.id)}
-                      photo={photos?.get(item.id)}
-                      isCompact={isCompact}
-                      isNarrow={columns !== undefined}
-                      onTap={pick}
-                      onLongPress={open}
-                      onMinus={takeOneOff}
-                    />
-                  ))}
-                </ListStretch>
-              ))}
-              {hasMore && (
-                <div ref={endRef} aria-hidden className="pointer-events-none absolute bottom-0 h-160 w-px" />
-              )}
-            </div>
-          )}
-        </QueryView>
+        <FoundDishes
+          sellable={sellable}
+          items={items}
+          category={category === ALL ? null : category}
+          categoryNames={categoryNames}
+          meta={meta}
+          badges={badges}
+          photos={photos}
+          priceOf={priceOf}
+          isCompact={isCompact}
+          columns={columns}
+          onTap={pick}
+          onLongPress={open}
+          onMinus={takeOneOff}
+        />
       </div>
       {opened && arePricesKnown && (
         <ItemOptionsSheet

@@ -1,0 +1,117 @@
+import { memo, useMemo, useState } from 'react';
+import { QueryView, type Reading } from '@/components/QueryView';
+import { useGrowingList } from '@/components/use-growing-list';
+import { useViewport } from '@/components/use-viewport';
+import { matchesMenuSearch } from '@/lib/menu/item-search';
+import type { MenuItem } from '@/services/menu/sale-menu.queries';
+import { ListStretch } from './ListStretch';
+import { useFollowedSearch } from './menu-search';
+import { MenuItemCard } from './MenuItemCard';
+import type { PromotionBadge } from './promotion-badges';
+
+/** Full rows, whether they hold two, three or four cards. */
+const STRETCH = 12;
+
+interface FoundDishesProps {
+  /** Whether there is a menu yet. */
+  sellable: Reading;
+  items: readonly MenuItem[];
+  category: string | null;
+  categoryNames: ReadonlyMap<string, string>;
+  /** Dishes with something to choose. */
+  meta: { has: (itemId: string) => boolean } | undefined;
+  badges: ReadonlyMap<string, PromotionBadge>;
+  photos: ReadonlyMap<string, string> | undefined;
+  priceOf: (item: MenuItem) => number;
+  isCompact: boolean;
+  columns: number | undefined;
+  onTap: (item: MenuItem) => void;
+  onLongPress: (item: MenuItem) => void;
+  onMinus: (item: MenuItem) => void;
+}
+
+/** The dishes of a category that the search has found. A key and scrolling draw these alone, nothing around them. */
+export const FoundDishes = memo(function FoundDishes({
+  sellable,
+  items,
+  category,
+  categoryNames,
+  meta,
+  badges,
+  photos,
+  priceOf,
+  isCompact,
+  columns,
+  onTap,
+  onLongPress,
+  onMinus,
+}: FoundDishesProps) {
+  const { width } = useViewport();
+  const wanted = useFollowedSearch();
+  const found = useSteadyList(
+    useMemo(
+      () =>
+        items.filter(
+          (item) => (category === null || item.category_id === category) && matchesMenuSearch(item, wanted),
+        ),
+      [items, category, wanted],
+    ),
+  );
+  const { visible, hasMore, endRef } = useGrowingList(found);
+
+  const gap = isCompact ? 'gap-2' : 'gap-3';
+  const grid = isCompact
+    ? `${columns ? '' : 'tegak:grid-cols-2'} lebar:grid-cols-2`
+    : 'grid-cols-2 tegak:grid-cols-3 lebar:grid-cols-4';
+  const stretches = Array.from({ length: Math.ceil(visible.length / STRETCH) }, (_, index) =>
+    visible.slice(index * STRETCH, (index + 1) * STRETCH),
+  );
+  return (
+    <QueryView query={sellable} shown={found} empty="Tidak ada menu yang cocok.">
+      {() => (
+        <div className={`relative flex flex-col ${gap}`}>
+          {stretches.map((stretch, index) => (
+            <ListStretch
+              // Another width gives other heights.
+              key={`${isCompact} ${width} ${index}`}
+              className={`grid ${gap} ${grid}`}
+              style={
+                columns && !isCompact
+                  ? { gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))` }
+                  : undefined
+              }
+            >
+              {stretch.map((item) => (
+                <MenuItemCard
+                  key={item.id}
+                  item={item}
+                  category={categoryNames.get(item.category_id ?? '') ?? ''}
+                  price={priceOf(item)}
+                  hasOptions={meta?.has(item.id) ?? false}
+                  badge={badges.get(item.id)}
+                  photo={photos?.get(item.id)}
+                  isCompact={isCompact}
+                  isNarrow={columns !== undefined}
+                  onTap={onTap}
+                  onLongPress={onLongPress}
+                  onMinus={onMinus}
+                />
+              ))}
+            </ListStretch>
+          ))}
+          {hasMore && (
+            <div ref={endRef} aria-hidden className="pointer-events-none absolute bottom-0 h-160 w-px" />
+          )}
+        </div>
+      )}
+    </QueryView>
+  );
+});
+
+/** The list before, as long as another letter finds the same dishes: what is drawn of it stays. */
+function useSteadyList<Item>(now: readonly Item[]): readonly Item[] {
+  const [shown, setShown] = useState(now);
+  const isSame = shown.length === now.length && shown.every((item, place) => item === now[place]);
+  if (!isSame) setShown(now);
+  return isSame ? shown : now;
+}

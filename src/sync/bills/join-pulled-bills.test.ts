@@ -108,6 +108,17 @@ test('what had joined a bill that others were paid for without it is due again w
   expect(await listKeptNotices()).toEqual([]);
 });
 
+test.each([
+  ['had it', 25_000, ['Dibayar terlalu banyak']],
+  ['was over when it came', 5000, []],
+])('a dish that is paid, and stands on another bill whose payment %s', async (_, subtotal, notices) => {
+  await joinHere();
+  await execute(`UPDATE order_items SET unit_price = 5000 WHERE id = '${TEA}';
+    UPDATE orders SET status = 'paid', subtotal = ${subtotal}, total = ${subtotal}, is_dirty = 0 WHERE id = 'lain'`);
+  await join({ orders: [{ ...bill, status: 'paid', subtotal: 20_000 }], order_items: [dish(RICE)] });
+  expect((await listKeptNotices()).map(({ judul }) => judul)).toEqual(notices);
+});
+
 /** The bill joins the other one, which has a dish of its own, and nobody has heard of that. */
 async function joinHere(): Promise<void> {
   const line = 'INSERT INTO order_items (id, order_id, name, quantity, unit_price, subtotal, synced_at)';

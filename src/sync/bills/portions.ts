@@ -10,6 +10,8 @@ import { isMoved, isTwin, isTwinBill } from './line-reasons';
 export interface Portion {
   line: PulledRow;
   order: PulledRow;
+  /** It came to a bill that had been paid before. */
+  isLate?: boolean;
 }
 
 /** What is wrong with the portions of one dish, and how it is put right. */
@@ -22,12 +24,15 @@ export interface Allotment {
   missing: number;
 }
 
-/** Whether somebody still has to pay the line, has paid it or has called it off; moved ones stand elsewhere. */
-export function stateOf({ line, order }: Portion): 'open' | 'paid' | 'off' | 'moved' {
+/**
+ * Whether somebody still has to pay the line, has paid it or has called it off; moved ones stand elsewhere. What came late
+ * stays where it is, and whoever took the money sees to it.
+ */
+export function stateOf({ line, order, isLate }: Portion): 'open' | 'paid' | 'late' | 'off' | 'moved' {
   if (isTwin(line)) return 'moved';
   if (isCalledOff(line)) return isMoved(line) ? 'moved' : 'off';
   if (isUnpaid(order)) return 'open';
-  if (order.status !== 'cancelled') return 'paid';
+  if (order.status !== 'cancelled') return isLate ? 'late' : 'paid';
   // What was moved is marked so: this came to the bill after it had joined another.
   return isMoved(order) ? 'open' : 'off';
 }
@@ -56,7 +61,9 @@ export function countPortions(portions: readonly Portion[]): number {
  */
 export function allotPortions(portions: readonly Portion[], ordered: number, calledOffHere = 0): Allotment {
   const gone = linesThatMoved(portions);
-  const settled = portions.filter((portion) => ['paid', 'off'].includes(stateOf(portion)));
+  const [ended, late] = [['paid', 'off'], ['late']].map((states) =>
+    portions.filter((portion) => states.includes(stateOf(portion))),
+  );
   const rests = new Set(portions.map(({ line }) => tailFor(textOf(line.id), 'sisa')));
   const rank = ({ line }: Portion) => {
     const id = textOf(line.id);
@@ -69,9 +76,10 @@ export function allotPortions(portions: readonly Portion[], ordered: number, cal
         (isTwin(portion.line) && (isUnpaid(portion.order) || isTwinBill(portion.order))),
     )
     .toSorted((one, other) => (rank(one) < rank(other) ? -1 : 1));
-  let left = ordered - countPortions(settled) - calledOffHere;
-  const paid = sumOf(settled.filter((portion) => stateOf(portion) === 'paid'));
+  let left = ordered - countPortions(ended!) - calledOffHere;
+  const paid = sumOf(ended!.filter((portion) => stateOf(portion) === 'paid'));
   const overpaid = Math.min(paid, Math.max(0, -left));
+  left -= sumOf(late!);
   const kept = new Map<string, number>();
   for (const { line } of open) {
     const portion = Math.min(toMilli(Number(line.quantity)), Math.max(0, left));
@@ -103,7 +111,7 @@ export function progressElsewhere(portions: readonly Portion[]): Map<string, Pul
   const off = portions.filter((portion) => stateOf(portion) === 'off').map(({ line }) => line);
   const rank = (portion: Portion) => `${stateOf(portion)}${textOf(portion.line.id)}`;
   const live = portions
-    .filter((portion) => ['open', 'paid'].includes(stateOf(portion)))
+    .filter((portion) => ['open', 'paid', 'late'].includes(stateOf(portion)))
     .toSorted((one, other) => (rank(one) < rank(other) ? -1 : 1))
     .map(({ line }) => line);
   for (const [column, status] of [

@@ -1,10 +1,12 @@
 import type { Query } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { familyOf, isFirstOfFamily } from '@/lib/derived-id';
+import { groupBy } from '@/lib/group-by';
 import { textOf } from '@/lib/parse-object';
 import { readStates } from '@/services/order/bill/change-order';
 import type { PulledRow } from '@/sync/ground/statement';
 import { copiesOf, isCalledOff, isSettled, isUnpaid, type BillCopy } from './bill-copy';
+import { lateLines } from './late-lines';
 import { isMoved } from './line-reasons';
 import type { Portion } from './portions';
 import { readPortions } from './pulled-bills';
@@ -31,7 +33,8 @@ export async function readFacts(read: Query, joined: string[], families: string[
     .map(({ order }) => textOf(order.id));
   const ids = [...new Set([...joined, ...open])];
   const orderIds = JSON.stringify([...new Set(portions.map(({ order }) => order.id))]);
-  const [local, told, outlets, drawers, released, discounted, obstacles] = await Promise.all([
+  const [paid, local, told, outlets, drawers, released, discounted, obstacles] = await Promise.all([
+    readPaidLines(read, portions),
     readCopies(read, ids),
     readToldBills(ids, read),
     read<Tables['outlets']>('SELECT * FROM outlets'),
@@ -50,10 +53,12 @@ export async function readFacts(read: Query, joined: string[], families: string[
     ),
     readStates(read, ids),
   ]);
+  const orders = new Map(portions.map(({ order }) => [order.id, order]));
+  const late = new Set([...paid].flatMap(([id, lines]) => [...lateLines({ order: orders.get(id)!, lines })]));
   return {
     local,
     told,
-    portions,
+    portions: portions.map((one) => ({ ...one, isLate: late.has(one.line.id) })),
     outlets: new Map(outlets.map((outlet) => [outlet.id, outlet])),
     drawers: new Map(drawers.map(({ id, name }) => [id, name])),
     released: new Set(released.map(({ id }) => id)),
@@ -65,6 +70,18 @@ export async function readFacts(read: Query, joined: string[], families: string[
 /** Paid apart, while the kitchen marked it where it had stood. */
 const mayBeMade = ({ line, order }: Portion) =>
   isSettled(order) && !isFirstOfFamily(textOf(line.id)) && line.status === 'pending' && !isCalledOff(line);
+
+/** All that stands on the paid ones of these bills, by bill. */
+async function readPaidLines(read: Query, portions: readonly Portion[]): Promise<Map<unknown, PulledRow[]>> {
+  const paid = new Set(portions.filter(({ order }) => isSettled(order)).map(({ order }) => order.id));
+  if (paid.size === 0) return new Map();
+  const lines = await read<PulledRow>(
+    `SELECT id, order_id, unit_price, quantity, cancelled FROM order_items
+     WHERE order_id IN (SELECT value FROM json_each(?))`,
+    [JSON.stringify([...paid])],
+  );
+  return groupBy(lines, ({ order_id }) => order_id);
+}
 
 async function readCopies(read: Query, ids: readonly string[]): Promise<Map<string, BillCopy>> {
   const of = (sql: string) => read<PulledRow>(sql, [JSON.stringify(ids)]);

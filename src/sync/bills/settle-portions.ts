@@ -9,6 +9,7 @@ import { isCalledOff, isSettled } from './bill-copy';
 import type { BillTrouble } from './bill-notices';
 import { isMoved, isTwin } from './line-reasons';
 import { opened } from './bill-status';
+import { lateLines } from './late-lines';
 import { reasonsOf, type LeftOutDishes } from './left-out-dishes';
 import {
   allotPortions,
@@ -30,9 +31,10 @@ export function settlePortions(
 ): BillTrouble[] {
   const { local, portions } = facts;
   const elsewhere = portions.filter(({ order }) => !changes.has(textOf(order.id)));
-  const inChange = [...changes.values()].flatMap(({ now }) =>
-    now.lines.map((line) => ({ line, order: now.order })),
-  );
+  const inChange = [...changes.values()].flatMap(({ now }) => {
+    const late = lateLines(now);
+    return now.lines.map((line) => ({ line, order: now.order, isLate: late.has(line.id) }));
+  });
   // The server may have moved a line to a bill of its own. It counts once, where the server says that it stands.
   const rowsById = new Map([...elsewhere, ...inChange].map((row) => [row.line.id, row]));
   const ofFamily = groupBy([...rowsById.values()], ({ line }) => familyOf(textOf(line.id)));

@@ -1,0 +1,39 @@
+import { priceTimesQty } from '@/lib/money/quantity';
+import { isCalledOff, isSettled, type BillCopy } from './bill-copy';
+
+/**
+ * What came to a bill after it was paid, where the server just leaves it there: the bill's sum is still the one that was
+ * paid, and can't have had these dishes. Where another one costs as much, nobody could say which of them came late.
+ */
+export function lateLines({ order, lines }: Pick<BillCopy, 'order' | 'lines'>): ReadonlySet<unknown> {
+  const paid = isSettled(order) ? Number(order.subtotal ?? 0) : 0;
+  const prices = lines
+    .filter((line) => !isCalledOff(line))
+    .map(({ id, unit_price, quantity }) => ({
+      id,
+      price: priceTimesQty(Number(unit_price), Number(quantity)),
+    }));
+  const late = prices.reduce((sum, { price }) => sum + price, 0) - paid;
+  if (paid === 0 || late <= 0 || !canCost(prices, late)) return new Set();
+  const isLate = ({ id }: Priced) =>
+    !canCost(
+      prices.filter((one) => one.id !== id),
+      late,
+    );
+  return new Set(prices.filter(isLate).map(({ id }) => id));
+}
+
+interface Priced {
+  id: unknown;
+  price: number;
+}
+
+/** Whether some of these lines come to just that amount. */
+function canCost(lines: readonly Priced[], amount: number): boolean {
+  let sums = new Set([0]);
+  for (const { price } of lines) {
+    const more = [...sums].map((sum) => sum + price);
+    sums = new Set([...sums, ...more.filter((sum) => sum <= amount)]);
+  }
+  return sums.has(amount);
+}

@@ -8,12 +8,13 @@ import {
   type ReactNode,
   type RefObject,
 } from 'react';
+import { flushSync } from 'react-dom';
 
 /** Rows that are drawn together: few, so that no frame of scrolling has to wait for many. */
 const STEP = 2;
 /** Drawn beyond what is seen: little at rest, so that a search answers at once, and more on the move. */
-const AT_REST = 2;
-const MOVING = 5;
+const AT_REST = 1;
+const MOVING = 3;
 
 /**
  * Any number of rows of one height, all as high as the tallest, where letters are large or names long: only those near
@@ -48,7 +49,8 @@ export function LongList<Row>({
       const end = (Math.ceil((above + scroller.clientHeight) / rowHeight / STEP) + beyond) * STEP;
       setSeen((before) => (before.first === first && before.end === end ? before : { first, end }));
     };
-    const onScroll = () => look(MOVING);
+    // Drawn in the frame that scrolls: later, it would cost a second one.
+    const onScroll = () => flushSync(() => look(MOVING));
     const sizes = new ResizeObserver(() => look(AT_REST));
     sizes.observe(scroller);
     const heights = new ResizeObserver(() => measure(drawn.current!));
@@ -63,9 +65,19 @@ export function LongList<Row>({
     };
   }, [rowHeight, measure]);
 
+  // A search may have left fewer, and room for more would keep the list from getting shorter.
+  const above = Math.min(seen.first, rows.length);
   return (
-    <div ref={list} role="list" aria-label={label} style={{ height: rows.length * rowHeight }}>
-      <div ref={drawn} style={{ transform: `translateY(${seen.first * rowHeight}px)` }}>
+    // Whatever is drawn in it, the screen around it needn't be laid out anew.
+    <div
+      ref={list}
+      role="list"
+      aria-label={label}
+      className="contain-layout contain-size"
+      style={{ height: rows.length * rowHeight }}
+    >
+      {/* Unlike moving them all, room above leaves rows that stay as they are painted. */}
+      <div ref={drawn} style={{ paddingTop: above * rowHeight }}>
         {rows.slice(seen.first, seen.end).map((item, place) => (
           <div
             key={rowKey(item)}

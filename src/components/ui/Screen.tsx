@@ -1,5 +1,5 @@
 import { ArrowLeft } from 'lucide-react';
-import type { ReactNode } from 'react';
+import { memo, type ReactNode } from 'react';
 import { useNavigate } from 'react-router';
 import { AllMenusButton } from '@/components/AllMenusButton';
 import { useScreenTitle } from '@/components/use-screen-title';
@@ -43,18 +43,15 @@ export function Screen({
   news?: ReactNode;
   children: ReactNode;
 }) {
-  const listedTitle = useScreenTitle();
-  const wayBack = useWayBack();
-  const arrow = back ?? wayBack;
   const screen = (
     <div className="grid h-full grid-cols-[minmax(0,1fr)] grid-rows-[auto_minmax(0,1fr)] tegak:pendek:grid-cols-[minmax(0,1fr)_auto]">
       <header className="px-4 pt-3 pb-2 pendek:py-1">
         <div className="flex min-h-12 items-center gap-2 max-tegak:flex-wrap">
-          {arrow ? <BackArrow to={arrow} /> : <AllMenusButton />}
+          <WayOut back={back} />
           {/* Buttons beside it break their words, or stand below it on a phone, before the title loses one. */}
           <div className={`min-w-min ${tools ? 'mr-4' : 'flex-1'}`}>
             <h1 className="line-clamp-3 text-layar font-tebal tegak:line-clamp-2 tracking-tight tegak:pendek:line-clamp-1 ceper:line-clamp-1 ceper:text-judul">
-              {title ?? listedTitle}
+              {title ?? <ListedTitle />}
             </h1>
             {subtitle && (
               <p className="line-clamp-3 text-label text-tinta-2 ceper:line-clamp-1">{subtitle}</p>
@@ -88,6 +85,17 @@ export function Screen({
     </div>
   );
 }
+
+/** Neither this nor the way out is drawn anew while somebody types on the screen. */
+const ListedTitle = memo(function ListedTitle() {
+  return useScreenTitle();
+});
+
+const WayOut = memo(function WayOut({ back }: { back?: string | (() => void) | false }) {
+  const wayBack = useWayBack();
+  const arrow = back ?? wayBack;
+  return arrow ? <BackArrow to={arrow} /> : <AllMenusButton />;
+});
 
 function BackArrow({ to }: { to: string | (() => void) }) {
   const navigate = useNavigate();

@@ -14,7 +14,9 @@ import { stateOf, type Portion } from './portions';
 export interface PulledBills {
   /** Orders that this tablet has, and not as paid: its copy and the server's become one. */
   joined: ReadonlySet<string>;
-  /** Unpaid orders that this tablet hears of for the first time. */
+  /** Orders that this tablet hears of for the first time: nothing of them stands here. */
+  unknown: ReadonlySet<string>;
+  /** Those of them that are unpaid. */
   arrived: ReadonlySet<string>;
   /** The dishes on these and on all else that the answer brings. */
   families: ReadonlySet<string>;
@@ -33,15 +35,18 @@ export async function findPulledBills(
     here.filter(({ id, isSettled }) => !isSettled && !unjoinable.has(id)).map(({ id }) => id),
   );
   const known = new Set(here.map(({ id }) => id));
-  const arrived = new Set(
-    orders.filter((order) => !isSettled(order) && !known.has(textOf(order.id))).map(({ id }) => textOf(id)),
-  );
-  const lines = await query<{ id: string }>(
-    'SELECT id FROM order_items WHERE order_id IN (SELECT value FROM json_each(?))',
-    [JSON.stringify([...joined])],
-  );
+  const news = orders.filter(({ id }) => !known.has(textOf(id)));
+  const unknown = new Set(news.map(({ id }) => textOf(id)));
+  const arrived = new Set(news.filter((order) => !isSettled(order)).map(({ id }) => textOf(id)));
+  const lines =
+    joined.size > 0
+      ? await query<{ id: string }>(
+          'SELECT id FROM order_items WHERE order_id IN (SELECT value FROM json_each(?))',
+          [JSON.stringify([...joined])],
+        )
+      : [];
   const families = new Set([...lines, ...order_items].map(({ id }) => familyOf(textOf(id))));
-  return { joined, arrived, families };
+  return { joined, unknown, arrived, families };
 }
 
 /**

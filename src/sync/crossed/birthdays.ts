@@ -20,6 +20,7 @@ interface BirthdaySale {
 export const doubledBirthdays =
   (claims: readonly PulledRow[]): Find =>
   async (read, since) => {
+    if (claims.length === 0) return [];
     const rows = await read<BirthdaySale>(
       `WITH pusat AS (SELECT json_extract(value, '$[0]') AS id, json_extract(value, '$[1]') AS member_id,
          json_extract(value, '$[2]') AS claim_year, json_extract(value, '$[3]') AS order_id,

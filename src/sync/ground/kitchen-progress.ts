@@ -41,6 +41,8 @@ const linesOf = (name: string) =>
   `(SELECT ${COLUMNS.map((column, at) => `json_extract(value, '$[${at}]') AS ${column}`).join(', ')}
     FROM json_each(?)) AS ${name}`;
 
+const IS_LINE_OF = `(order_id IN (SELECT value FROM json_each(?)) OR id IN (SELECT value FROM json_each(?)))`;
+
 /**
  * What was kept of these orders' lines is still to be sent. It belongs to the order's unit: while that can't come in,
  * the old copy would be sent again and again, and the server refuse it each time.
@@ -52,17 +54,17 @@ export async function resendProgressStatements(
   if (orders.length === 0) return [];
   // The server may have moved a line to another order.
   const orderOf = new Map(lines.map(({ id, order_id }) => [id, textOf(order_id)]));
+  const ids = [JSON.stringify(orders.map(({ id }) => id)), JSON.stringify([...orderOf.keys()])];
+  // Most are new here. What their lines say is laid out only for those that aren't.
+  const known = await query(`SELECT 1 FROM order_items WHERE ${IS_LINE_OF} LIMIT 1`, ids);
+  if (known.length === 0) return [];
   const unsent = await query<{ id: string; order_id: string }>(
     `SELECT id, order_id FROM order_items
-     WHERE is_dirty = 1 AND (order_id IN (SELECT value FROM json_each(?)) OR id IN (SELECT value FROM json_each(?)))
+     WHERE is_dirty = 1 AND ${IS_LINE_OF}
      UNION SELECT order_items.id, order_items.order_id FROM ${linesOf('excluded')}
      JOIN order_items ON order_items.id = excluded.id
      WHERE ${[...STEPS, 'status'].map((column) => isFurther('order_items', 'excluded', column)).join(' OR ')}`,
-    [
-      JSON.stringify(orders.map(({ id }) => id)),
-      JSON.stringify([...orderOf.keys()]),
-      JSON.stringify(progressOf(lines)),
-    ],
+    [...ids, JSON.stringify(progressOf(lines))],
   );
   return [...new Set(unsent.map(({ id, order_id }) => orderOf.get(id) ?? order_id))].map((id) => ({
     statement: `UPDATE orders SET is_dirty = 1 WHERE id = ?1 AND is_dirty = 0

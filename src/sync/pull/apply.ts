@@ -27,7 +27,7 @@ import { settleCrossedChanges } from '@/sync/crossed/halves';
 import { reconciliationDecisionStatements } from './decisions';
 import { keepsClosedPlaces, occupyTablesStatements, reopenPlacesWithGuests } from './floor';
 import { HELD_ROWS_KEY, type HeldPullRow, type RefusedUnit } from './held-rows';
-import { keptSumsStatement } from './kept-sums';
+import { keptSumsStatements } from './kept-sums';
 import { noticeStatements } from './notices';
 import { applyPendingPulls, coverageOf, pendingPullStatements, rowsDirtyLocally } from './pending';
 import { planPull, type PullPlan } from './plan';
@@ -98,7 +98,7 @@ export async function applyPullAnswer(
   await takeOutDoubledReturns(facts.tables);
   await giveBackPoints(facts.tables);
   if (isLastPart) await settleCrossedChanges();
-  await tellCrossedMoney(facts.tables);
+  await tellCrossedMoney(facts.tables, isLastPart);
   tellCounts(plan);
 
   const accepted = await keepWhatWaits(plan, refused);
@@ -207,7 +207,7 @@ async function rememberHeldRows(
     ...(wantsWhole && tables.menu_items
       ? [gotWholeMastersStatement(isComplete)]
       : gotSomeMastersStatements(isComplete)),
-    await keptSumsStatement(facts.lists, !facts.answer.outlet),
+    ...(await keptSumsStatements(facts.lists, !facts.answer.outlet)),
   ]);
   if (refused.length > 0) {
     console.warn('[sync] baris pusat ditolak basis data perangkat dan ditahan', refused);

@@ -5,7 +5,7 @@ import type { RefusedUnit } from './held-rows';
 import { unitAt, type PullStatement } from '@/sync/ground/statement';
 
 /** A payment waits for at most one of these. */
-const STATEMENTS_AT_ONCE = 200;
+const STATEMENTS_AT_ONCE = 300;
 
 interface Placed {
   statement: PullStatement;

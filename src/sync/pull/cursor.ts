@@ -139,6 +139,7 @@ export class PullCursor {
 }
 
 async function unsentAmong(orders: readonly unknown[]): Promise<string[]> {
+  if (orders.length === 0) return [];
   const unsent = await query<{ id: string }>(
     'SELECT id FROM orders WHERE is_dirty = 1 AND id IN (SELECT value FROM json_each(?))',
     [JSON.stringify(orders)],

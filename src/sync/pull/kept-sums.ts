@@ -48,9 +48,10 @@ export async function withKeptSums(tables: PulledTables, isRest: boolean): Promi
 }
 
 /** Keeps the rows whose sum was passed over, because rows of it are still to be sent from here. */
-export async function keptSumsStatement(lists: PulledTables, isRest: boolean): Promise<BatchStatement> {
+export async function keptSumsStatements(lists: PulledTables, isRest: boolean): Promise<BatchStatement[]> {
+  const before = await readKept();
   const kept: Record<string, PulledRow[]> = isRest
-    ? Object.fromEntries(Object.entries(await readKept()).filter(([table]) => isMaster(table)))
+    ? Object.fromEntries(Object.entries(before).filter(([table]) => isMaster(table)))
     : {};
   for (const [table, key, isKept] of SUMS) {
     const rows = lists[table] ?? [];
@@ -63,9 +64,8 @@ export async function keptSumsStatement(lists: PulledTables, isRest: boolean): P
     const keys = new Set(found.map(({ kunci }) => kunci));
     if (keys.size > 0) kept[table] = rows.filter((row) => keys.has(textOf(row[key])));
   }
-  return Object.keys(kept).length > 0
-    ? settingUpsertStatement(KEY, JSON.stringify(kept))
-    : deleteSettingStatement(KEY);
+  if (Object.keys(kept).length > 0) return [settingUpsertStatement(KEY, JSON.stringify(kept))];
+  return Object.keys(before).length > 0 ? [deleteSettingStatement(KEY)] : [];
 }
 
 /** They wait for the next list: what was sent from here since this one began isn't in its sums. */

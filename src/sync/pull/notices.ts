@@ -16,6 +16,7 @@ export async function noticeStatements(
   { earliest, place, hasGoneBack }: PullCursor,
   { usulan_keputusan: decisions, kirim_ulang: requests }: PulledRow,
 ): Promise<BatchStatement[]> {
+  if (![decisions, requests].some((list) => Array.isArray(list) && list.length > 0)) return [];
   const stored = parseObject(await readSetting(KEY, query));
   const known: unknown[] = stored?.sejak === earliest && Array.isArray(stored.isi) ? stored.isi : [];
   // From a later place, the same words mean that the owner has said them again.

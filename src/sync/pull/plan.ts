@@ -55,7 +55,7 @@ export async function planPull(facts: PullFacts, onProgress?: SyncProgress): Pro
       toBeDeleted: sweep.toBeDeleted,
       held: heldRowIdsByTable(masters.statements, held),
     },
-    facts.bills.joined,
+    facts.bills,
   );
   onProgress?.('orders', 'Nota & transaksi', transactions.statements.length);
   onProgress?.('sapu', 'Data lama yang sudah dihapus pusat', sweep.total);

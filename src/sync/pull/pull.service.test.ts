@@ -266,6 +266,26 @@ test('a long first pull that breaks off goes on where it was, though a figure ca
   expect(await getFirst('SELECT quantity FROM outlet_stocks')).toEqual({ quantity: 420 });
 });
 
+test('a part of a long list is asked for while the one before is written, but not before the first is kept', async () => {
+  server.business.sync.pageSize = 1;
+  for (const id of ['satu', 'dua', 'tiga', 'empat']) otherTabletSells(id);
+  const { fetch: reach } = globalThis;
+  const isKept: boolean[] = [];
+  const spy = vi.spyOn(globalThis, 'fetch').mockImplementation(async (address, request) => {
+    const { pathname, searchParams } = new URL(address as string);
+    if (pathname !== PULL) return reach(address, request);
+    const place = await getFirst<{ value: string }>(
+      "SELECT value FROM app_settings WHERE key = 'pull_transaksi_since'",
+    );
+    isKept.push((place?.value ?? '') === (searchParams.get('since') ?? ''));
+    return reach(address, request);
+  });
+  await pullFromServer(OUTLET_ID);
+  spy.mockRestore();
+  expect(isKept).toEqual([true, true, false, false]);
+  expect(await getFirst('SELECT COUNT(*) AS n FROM orders')).toEqual({ n: 4 });
+});
+
 test('rows that can not come in are told of until they can', async () => {
   const variant = { id: 'besar', item_id: 'tidak-ada', name: 'Besar', price: 1 };
   server.business.sync.records.store('item_variants', variant);

@@ -52,24 +52,16 @@ export async function pullFromServer(outletId: string, onProgress?: SyncProgress
     let hasTold = false;
     let isOldList: boolean | undefined;
     let list = { began: Date.now(), parts: 0 };
+    const tellBegun = () => onProgress?.('connect', 'Terhubung ke server', 0);
+    const ask = (place: string, onBegun?: () => void) => askForPart(outletId, place, wantsWhole, onBegun);
+    let ahead: { place: string; part: ReturnType<typeof ask> } | undefined;
     for (let hasMore = true; hasMore;) {
       tahap = 'jaringan';
       const { place } = cursor;
-      const since = place && `&since=${encodeURIComponent(place)}`;
-      const asked = jamMonoton();
-      let begun = { at: 0, tookMs: 0 };
-      const answer = await askServer({
-        path: `/api/v1/mobile/sync/pull?outlet_id=${encodeURIComponent(outletId)}${since}${wantsWhole ? '&utuh=1' : ''}`,
-        headers: await pendingMoneyHeaders(outletId),
-        read: query,
-        limitMs: 30_000,
-        bodyMs: BODY_MS,
-        label: 'tarikan',
-        onBegun: () => {
-          begun = { at: Date.now(), tookMs: jamMonoton() - asked };
-          onProgress?.('connect', 'Terhubung ke server', 0);
-        },
-      });
+      const early = ahead?.place === place ? ahead.part : undefined;
+      ahead = undefined;
+      const { answer, begun } = await (early ?? ask(place, tellBegun));
+      if (early && begun.at > 0) tellBegun();
       if (answer.kind === 'unreachable') throw answer.error;
       if (answer.kind === 'refused') {
         tahap = 'pusat';
@@ -102,6 +94,13 @@ export async function pullFromServer(outletId: string, onProgress?: SyncProgress
         isOldList = false;
         list = { began: Date.now(), parts: 0 };
       }
+      const following = textOf(reply.server_time);
+      // While this one is written. What comes with a first part the server may forget once it is asked for the next.
+      if (reply.masih_ada === true && reply.outlet === undefined && following !== '') {
+        ahead = { place: following, part: ask(following) };
+        // Should this part fail to be written, nobody waits for it.
+        ahead.part.catch(() => undefined);
+      }
       const question = { cursor, wantsWhole };
       const applied = await applyPullAnswer(outletId, { ...reply, masih_ada }, question, onProgress);
       sum.recordsPulled += applied.recordsPulled;
@@ -121,6 +120,27 @@ export async function pullFromServer(outletId: string, onProgress?: SyncProgress
     return { success: false, recordsPulled: 0, error: message, tahap, ...(dikosongkan && { dikosongkan }) };
   }
   return { success: true, ...sum, ...(dikosongkan && { dikosongkan }) };
+}
+
+/** The server's answer from this place on, and when and how fast it began. */
+async function askForPart(outletId: string, place: string, wantsWhole: boolean, onBegun?: () => void) {
+  const since = place && `&since=${encodeURIComponent(place)}`;
+  const headers = await pendingMoneyHeaders(outletId);
+  const asked = jamMonoton();
+  let begun = { at: 0, tookMs: 0 };
+  const answer = await askServer({
+    path: `/api/v1/mobile/sync/pull?outlet_id=${encodeURIComponent(outletId)}${since}${wantsWhole ? '&utuh=1' : ''}`,
+    headers,
+    read: query,
+    limitMs: 30_000,
+    bodyMs: BODY_MS,
+    label: 'tarikan',
+    onBegun: () => {
+      begun = { at: Date.now(), tookMs: jamMonoton() - asked };
+      onBegun?.();
+    },
+  });
+  return { answer, begun };
 }
 
 async function followServerClock(

@@ -2,6 +2,7 @@ import type { BatchStatement } from '@/db/database';
 import { isGivenUp } from '@/db/refused-rows';
 import { groupBy } from '@/lib/group-by';
 import { textOf } from '@/lib/parse-object';
+import type { PulledBills } from '@/sync/bills/pulled-bills';
 import type { PulledColumns } from '@/sync/ground/pulled-columns';
 import { hasUnsentMembers, isUnitTable, unitHeadOf, unitKey } from '@/sync/ground/whole-units';
 import { progressStatements, resendProgressStatements } from '@/sync/ground/kitchen-progress';
@@ -53,11 +54,12 @@ export async function transactionStatements(
   sent: PulledTables,
   columns: PulledColumns,
   knowledge: Omit<ParentKnowledge, 'ordersToSkip'>,
-  joined: ReadonlySet<string>,
+  { joined, unknown }: Pick<PulledBills, 'joined' | 'unknown'>,
 ): Promise<PulledTransactions> {
   const answer: PulledTables = { ...sent, order_discounts: discountsOfKnownLines(sent) };
   const orders = (answer.orders ?? []).map(withOrderNumber);
-  const skipped = await findPulledOrdersToSkip(orders.filter(({ id }) => !joined.has(textOf(id))));
+  const known = orders.filter(({ id }) => !unknown.has(textOf(id)));
+  const skipped = await findPulledOrdersToSkip(known.filter(({ id }) => !joined.has(textOf(id))));
   const toSkip = new Set([...skipped.all, ...joined]);
   const entries = await prunePendingPullsAwaitingPush(await listPendingPulls());
   const waiting = mergePendingRowsIntoPull(entries, answer);
@@ -80,7 +82,7 @@ export async function transactionStatements(
     checked.diterima.get('orders'),
     checked.diterima.get('order_items'),
   );
-  const removed = await reconcilePulledOrderChildren({ ...answer, orders }, toSkip);
+  const removed = await reconcilePulledOrderChildren({ ...answer, orders: known }, toSkip);
   return {
     statements: [
       ...resendStatements(skipped),

@@ -13,56 +13,62 @@ export type BillTrouble =
   | (Portion & { kind: 'overpaid' | 'missing' | 'late'; quantity: number })
   | { kind: 'discount'; order: PulledRow; amount: number };
 
-/** One for each bill and matter, with who and how much. */
+/**
+ * One for each bill and matter, with who and how much. Money that goes back is told for each dish alone: tablets hear of
+ * the dishes in parts, and what one of them tells together another one, or the same, would ask for once more.
+ */
 export function billNotices(
   troubles: readonly BillTrouble[],
   drawers: BillsHere['drawers'] = new Map(),
 ): KeptNotice[] {
-  return [...groupBy(troubles, ({ kind, order }) => `${kind}:${textOf(order.id)}`)].map(
-    ([key, [first, ...others]]) => {
-      const all = [first!, ...others];
-      const { order } = first!;
-      const guest = textOf(order.customer_name) || textOf(order.local_order_number);
-      if (first!.kind === 'discount') {
-        return {
-          orderId: key,
-          judul: 'Potongan belum dihitung',
-          pesan: `Potongan ${formatRupiah(first!.amount)} untuk ${guest} diberikan saat bill-nya dibayar di perangkat lain. Kembalikan ${formatRupiah(first!.amount)} kepada ${guest}.`,
-        };
-      }
-      // Each tablet finds them in an order of its own, and has to know by the first that it is the same matter.
-      const dishes = all
-        .flatMap((one) => (one.kind === 'discount' ? [] : one))
-        .toSorted((one, other) => (textOf(one.line.id) < textOf(other.line.id) ? -1 : 1));
-      const names = dishes
-        .map(({ line, quantity }) => `${formatQty(quantity)}× ${textOf(line.name)}`)
-        .join(', ');
-      if (first!.kind === 'late') {
-        return {
-          orderId: `${key}:${textOf(dishes[0]!.line.id)}`,
-          judul: 'Menu belum masuk bill',
-          pesan: `${names} untuk ${guest} dipesan saat bill-nya dibayar di sini. Buat bill baru supaya ikut ditagih.`,
-        };
-      }
-      if (first!.kind === 'missing') {
-        return {
-          orderId: `terdesak:${key}:${textOf(dishes[0]!.line.id)}`,
-          judul: 'Menu belum masuk bill',
-          pesan: `${names} untuk ${guest} ditambah di sini saat bill-nya diubah di perangkat lain. Masukkan lagi supaya ikut ditagih.`,
-        };
-      }
-      const worth = paidFor(
-        order,
-        dishes.reduce((sum, { line, quantity }) => sum + priceTimesQty(Number(line.unit_price), quantity), 0),
-      );
+  return [...groupBy(troubles, matterOf)].map(([key, [first, ...others]]) => {
+    const all = [first!, ...others];
+    const { order } = first!;
+    const guest = textOf(order.customer_name) || textOf(order.local_order_number);
+    if (first!.kind === 'discount') {
       return {
-        // A portion may stand in another line for each of them.
-        orderId: `${key}:${familyOf(textOf(dishes[0]!.line.id))}`,
-        judul: 'Dibayar terlalu banyak',
-        pesan: `${names} untuk ${guest} dibayar, padahal sudah dibayar atau dibatalkan di perangkat lain. Kembalikan ${formatRupiah(worth)} kepada ${guest} dari laci ${drawers.get(order.shift_id) ?? 'kasir'}. ${ONCE_ONLY}`,
+        orderId: key,
+        judul: 'Potongan belum dihitung',
+        pesan: `Potongan ${formatRupiah(first!.amount)} untuk ${guest} diberikan saat bill-nya dibayar di perangkat lain. Kembalikan ${formatRupiah(first!.amount)} kepada ${guest}.`,
       };
-    },
-  );
+    }
+    // Each tablet finds them in an order of its own, and has to know by the first that it is the same matter.
+    const dishes = all
+      .flatMap((one) => (one.kind === 'discount' ? [] : one))
+      .toSorted((one, other) => (textOf(one.line.id) < textOf(other.line.id) ? -1 : 1));
+    const names = dishes
+      .map(({ line, quantity }) => `${formatQty(quantity)}× ${textOf(line.name)}`)
+      .join(', ');
+    if (first!.kind === 'late') {
+      return {
+        orderId: `${key}:${textOf(dishes[0]!.line.id)}`,
+        judul: 'Menu belum masuk bill',
+        pesan: `${names} untuk ${guest} dipesan saat bill-nya dibayar di sini. Buat bill baru supaya ikut ditagih.`,
+      };
+    }
+    if (first!.kind === 'missing') {
+      return {
+        orderId: `terdesak:${key}:${textOf(dishes[0]!.line.id)}`,
+        judul: 'Menu belum masuk bill',
+        pesan: `${names} untuk ${guest} ditambah di sini saat bill-nya diubah di perangkat lain. Masukkan lagi supaya ikut ditagih.`,
+      };
+    }
+    const worth = paidFor(
+      order,
+      dishes.reduce((sum, { line, quantity }) => sum + priceTimesQty(Number(line.unit_price), quantity), 0),
+    );
+    return {
+      orderId: key,
+      judul: 'Dibayar terlalu banyak',
+      pesan: `${names} untuk ${guest} dibayar, padahal sudah dibayar atau dibatalkan di perangkat lain. Kembalikan ${formatRupiah(worth)} kepada ${guest} dari laci ${drawers.get(order.shift_id) ?? 'kasir'}. ${ONCE_ONLY}`,
+    };
+  });
+}
+
+function matterOf(trouble: BillTrouble): string {
+  const matter = `${trouble.kind}:${textOf(trouble.order.id)}`;
+  // A portion may stand in another line for each tablet.
+  return trouble.kind === 'overpaid' ? `${matter}:${familyOf(textOf(trouble.line.id))}` : matter;
 }
 
 /** Of what the guest paid, the part for dishes of this price: with tax, service and discount. */

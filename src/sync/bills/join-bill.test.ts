@@ -366,7 +366,7 @@ test.each([
   expect(allotPortions([{ line: dish(RICE), order: paid }, rest], 2000).overpaid).toBe(overpaid);
 });
 
-test('where dishes were paid on two bills, tablets that hear of these in another order name the same matter', () => {
+test('where dishes were paid on two bills, tablets that hear of these in another order name the same matters', () => {
   const paidBills = ['nota-1', 'nota-2'].map((id) =>
     copy(
       { id, status: 'paid' },
@@ -379,9 +379,9 @@ test('where dishes were paid on two bills, tablets that hear of these in another
     return billNotices(settlePortions(changes, facts, {})).map(({ orderId }) => orderId);
   };
   const matters = mattersIn(paidBills);
-  expect(matters).toHaveLength(1);
+  expect(matters).toHaveLength(2);
   const backwards = paidBills.map((bill) => ({ ...bill, lines: bill.lines.toReversed() })).toReversed();
-  expect(mattersIn(backwards)).toEqual(matters);
+  expect(mattersIn(backwards).toSorted()).toEqual(matters.toSorted());
 });
 
 test('what one calls off while another divides it is called off once, and the part that has left stays due', () => {

@@ -46,8 +46,11 @@ export async function readTold(hands: readonly Hand[], book: Book): Promise<Told
     const portions = texts[0]!.includes('Kembalikan') ? told.overpaid : told.missing;
     // Two tablets may tell the same matter, and one of them knows more of it.
     const most = new Map<string, number>();
-    for (const [dish, quantity] of texts.flatMap((text) => dishesIn(text, book))) {
-      most.set(dish, Math.max(quantity, most.get(dish) ?? 0));
+    for (const text of texts) {
+      // One dish may stand there twice, where its portions had come in two lines.
+      const all = new Map<string, number>();
+      for (const [dish, quantity] of dishesIn(text, book)) add(all, dish, quantity);
+      for (const [dish, quantity] of all) most.set(dish, Math.max(quantity, most.get(dish) ?? 0));
     }
     for (const [dish, quantity] of most) add(portions, dish, quantity);
   }

@@ -75,7 +75,7 @@ function withoutRefused({ local, server }: BillVersions): BillCopy {
  * Whoever changes the bill elsewhere so soon after the server has taken a change from here may not have heard of that: a
  * long list takes its time to come in.
  */
-const RUN_MS = 45_000;
+export const RUN_MS = 45_000;
 
 /** Whether this tablet has changed the fact, and the server's copy doesn't know it. */
 function choiceBetween({ local, server, told, released }: BillVersions): Choice {

@@ -83,6 +83,33 @@ test('what is given on a bill while another tablet joins it to the next is given
   ]);
 });
 
+test.each([
+  ['is gone there', ''],
+  [
+    'is gone there, though more was ordered here',
+    `INSERT INTO order_items (id, order_id, name, quantity, unit_price, subtotal) VALUES ('${TEA}', 'nota', 'Teh', 1, 5000, 5000);`,
+  ],
+])(
+  'a delivery fee that was taken off here while another tablet took it to the next bill %s',
+  async (_, more) => {
+    const takenOff = JSON.stringify({ delivery_fee: { sebelum: [9000], pada: EARLY } });
+    await execute(`${more}
+    INSERT INTO nota_pusat (order_id, isi, ubahan) VALUES ('nota', '{}', '${takenOff}'), ('lain', '{}', '{}');`);
+    const soon = new Date(Date.parse(EARLY) + 5000).toISOString();
+    const gone = { ...bill, status: 'cancelled', void_reason: MERGED, updated_at: soon };
+    const next = { ...bill, id: 'lain', local_order_number: 'K1-2', delivery_fee: 9000 };
+    const rice = dish(RICE);
+    await join({
+      orders: [gone, next],
+      order_items: [
+        { ...rice, cancelled: 1, cancel_reason: MERGED },
+        { ...rice, id: portionId(rice, [], 'lain'), order_id: 'lain' },
+      ],
+    });
+    expect(await query("SELECT delivery_fee FROM orders WHERE id = 'lain'")).toEqual([{ delivery_fee: 0 }]);
+  },
+);
+
 test('a discount that went along to the next bill isn’t given there once more after others were paid with it', async () => {
   const given = newId();
   const discount = { type: 'discount_order', value_type: 'nominal', value: 1000, amount: 1000 } as const;

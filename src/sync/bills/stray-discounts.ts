@@ -1,10 +1,13 @@
 import { ALREADY_MOVED } from '@/lib/order/move-reasons';
 import type { PulledRow } from '@/sync/ground/statement';
 import { familyOf, isFirstOfFamily, relatedId } from '@/lib/derived-id';
+import { holdsHere } from '@/sync/ground/own-changes';
+import type { Fact } from '@/sync/ground/server-values';
 import { isByHand } from '@/lib/order/discount';
 import { textOf } from '@/lib/parse-object';
 import { amountsIn, factsOf, isCalledOff, isSettled, isUnpaid, type BillCopy } from './bill-copy';
 import type { BillTrouble } from './bill-notices';
+import { RUN_MS } from './join-bill';
 import { isMoved, isTwinBill } from './line-reasons';
 import type { Portion } from './portions';
 import type { ToldBill } from './told-bills';
@@ -20,13 +23,14 @@ export function moveStrayDiscounts(
 ): BillTrouble[] {
   const troubles: BillTrouble[] = [];
   for (const [id, change] of changes) {
-    const { order, discounts } = change.now;
-    const stray = discounts.filter(isWhole);
-    if (isUnpaid(order) || !isMoved(order)) continue;
+    const { discounts } = change.now;
+    const left = whenItLeft(change);
+    if (!left) continue;
+    const stray = hasLeft(change.now) ? discounts.filter(isWhole) : [];
     const replaced = replacedAmounts(change, told.get(id));
     if (stray.length + replaced.length === 0) continue;
-    const isTarget = isNextBill(change.now, portions);
-    const target = nextOpenBill(change, changes, { local, portions });
+    const isTarget = isNextBill(left, portions);
+    const target = nextOpenBill(left, changes, { local, portions });
     changes.set(id, {
       ...change,
       now: { ...change.now, discounts: discounts.filter((row) => !stray.includes(row)) },
@@ -58,17 +62,46 @@ export function moveStrayDiscounts(
 /** The fee for bringing dishes that another tablet joined to the next bill meanwhile: there is one for all of them. */
 export function moveStrayFees(changes: Map<string, BillChange>, facts: BillsHere): void {
   for (const [id, change] of changes) {
-    const { order } = change.now;
-    const fee = Number(order.delivery_fee ?? 0);
-    if (fee <= 0 || isUnpaid(order) || !isMoved(order)) continue;
-    const target = nextOpenBill(change, changes, facts);
+    const left = whenItLeft(change);
+    const target = left && nextOpenBill(left, changes, facts);
     if (!target) continue;
-    changes.set(id, withFee(change, 0));
+    const fee = hasLeft(change.now) ? feeOn(change.now) : 0;
+    const targetId = textOf(target.now.order.id);
+    if (fee > 0) changes.set(id, withFee(change, 0));
     // Whoever joined them may have known of it.
-    const known = Number(target.now.order.delivery_fee ?? 0);
-    if (fee > known) changes.set(textOf(target.now.order.id), withFee(target, fee));
+    const known = feeOn(target.now);
+    const before = facts.told.get(targetId)?.isi;
+    const came = before ? known - Number(before.delivery_fee ?? 0) : 0;
+    const due = fee > 0 ? fee : feeLeft(change, facts.told.get(id), came);
+    if (fee > known) changes.set(targetId, withFee(target, fee));
+    else if (due < came) changes.set(targetId, withFee(target, known - came + due));
   }
 }
+
+/** Of the fee that came along with a bill's dishes: somebody may have taken it off there who hadn't heard of that. */
+function feeLeft({ before, server }: BillChange, told: ToldBill | undefined, came: number): number {
+  const isJoinedHere = !isUnpaid(before.order);
+  if (!told || !server || isJoinedHere === !isUnpaid(server.order)) return came;
+  const stayed = feeOn(isJoinedHere ? server : before);
+  const [mine, theirs] = isJoinedHere ? [came, stayed] : [stayed, came];
+  const isMine = holdsHere<Fact>({
+    mine,
+    theirs,
+    told: told.isi.delivery_fee ?? 0,
+    own: told.ubahan.delivery_fee,
+    theirsAt: textOf(server.order.updated_at),
+    isOlder: false,
+    runMs: RUN_MS,
+    isSame: (one, other) => Number(one) === Number(other),
+  });
+  return isMine ? mine! : theirs!;
+}
+
+/** As it joined another bill: what is ordered for it meanwhile opens it again, with that alone. */
+const whenItLeft = ({ now, before, server }: BillChange) =>
+  [now, before, server].find((bill) => bill && hasLeft(bill));
+const hasLeft = ({ order }: BillCopy) => !isUnpaid(order) && isMoved(order);
+const feeOn = ({ order }: BillCopy) => Number(order.delivery_fee ?? 0);
 
 const withFee = (change: BillChange, delivery_fee: number): BillChange => ({
   ...change,
@@ -76,7 +109,7 @@ const withFee = (change: BillChange, delivery_fee: number): BillChange => ({
 });
 
 function nextOpenBill(
-  { now: left }: BillChange,
+  left: BillCopy,
   changes: ReadonlyMap<string, BillChange>,
   { local, portions }: Pick<BillsHere, 'local' | 'portions'>,
 ): BillChange | undefined {

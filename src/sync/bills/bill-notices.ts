@@ -11,7 +11,7 @@ import type { Portion } from './portions';
 /** What no rule can settle: somebody has to do something. */
 export type BillTrouble =
   | (Portion & { kind: 'overpaid' | 'missing' | 'late'; quantity: number })
-  | { kind: 'discount'; order: PulledRow; amount: number };
+  | { kind: 'discount'; order: PulledRow; amount: number; mayBeMeant?: boolean };
 
 /**
  * One for each bill and matter, with who and how much. Money that goes back is told for each dish alone: tablets hear of
@@ -26,10 +26,13 @@ export function billNotices(
     const { order } = first!;
     const guest = textOf(order.customer_name) || textOf(order.local_order_number);
     if (first!.kind === 'discount') {
+      const amount = formatRupiah(first!.amount);
       return {
         orderId: key,
         judul: 'Potongan belum dihitung',
-        pesan: `Potongan ${formatRupiah(first!.amount)} untuk ${guest} diberikan saat bill-nya dibayar di perangkat lain. Kembalikan ${formatRupiah(first!.amount)} kepada ${guest}.`,
+        pesan: first!.mayBeMeant
+          ? `Potongan ${amount} untuk ${guest} tidak ada saat bill-nya dibayar di perangkat lain. Tanyakan ke kasirnya dulu. Kalau potongan itu terlewat, kembalikan ${amount} kepada ${guest}.`
+          : `Potongan ${amount} untuk ${guest} diberikan saat bill-nya dibayar di perangkat lain. Kembalikan ${amount} kepada ${guest}.`,
       };
     }
     // Each tablet finds them in an order of its own, and has to know by the first that it is the same matter.

@@ -227,8 +227,12 @@ export function lostDiscounts(
         (row) =>
           isWhole(row) && isByHand(row) !== isByHand(one) && (isByHand(row) || isSameDiscount(row, one)),
       );
+    // The cashier may have seen it, and taken it off on purpose.
+    const sentAt = wasTold ? known?.ubahan.diskon?.pada : undefined;
+    const mayBeMeant =
+      sentAt !== undefined && Date.parse(textOf(now.order.updated_at)) - Date.parse(sentAt) >= RUN_MS;
     return discount && isOwn && isPaidWithout && !isOutdone(discount) && !isElsewhere(discount, id)
-      ? [{ kind: 'discount', order: now.order, amount: Number(discount.amount) }]
+      ? [{ kind: 'discount', order: now.order, amount: Number(discount.amount), mayBeMeant }]
       : [];
   });
 }

@@ -4,6 +4,7 @@ import { newId } from '@/lib/uuid';
 import type { PulledRow } from '@/sync/ground/statement';
 import type { BillsHere } from './bill-change';
 import { factsOf, type BillCopy } from './bill-copy';
+import { billNotices } from './bill-notices';
 import { joinBill } from './join-bill';
 import { ALREADY_MOVED } from '@/lib/order/move-reasons';
 import { afterLostAnswer, afterSending } from './told-bills';
@@ -259,4 +260,16 @@ test('a discount that the server has taken is missed in the payment, though its 
   const now = copy([], {}, { status: 'paid' });
   const changes = new Map([['nota', { before, server: now, now }]]);
   expect(lostDiscounts(changes, { ...NOTHING_ELSE, told })).toMatchObject([{ amount: 1000 }]);
+});
+
+test.each([
+  ['is asked back where it was given during the payment', '2026-03-07T05:00:05.000Z', /Kembalikan Rp/],
+  ['is asked about where the cashier may have taken it off', LATER, /Tanyakan ke kasirnya/],
+])('a discount that a payment elsewhere lacks %s', (_, updated_at, text) => {
+  const before = copy([given(GIVEN)]);
+  const told = new Map([['nota', afterSending({ isi: {}, ubahan: {} }, factsOf(before), SENT)]]);
+  const now = copy([], {}, { status: 'paid', updated_at });
+  const changes = new Map([['nota', { before, server: now, now }]]);
+  const [notice] = billNotices(lostDiscounts(changes, { ...NOTHING_ELSE, told }));
+  expect(notice!.pesan).toMatch(text);
 });

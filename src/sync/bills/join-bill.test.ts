@@ -423,15 +423,21 @@ test('a tablet that has taken a dish for one that stands elsewhere believes who 
 });
 
 test.each([
-  ['takes the dish off the other bill', {}, 0, true],
-  ['changes nothing on other bills once the server has refused it', { is_dirty: 1, push_gagal: 3 }, 0, false],
-  ['leaves the dish to another tablet that has brought it back again and again', {}, 3, false],
-])('a payment for a whole dish %s', (_, refusal, times, isTakenOff) => {
+  ['takes the dish off the other bill', {}, [], true],
+  [
+    'changes nothing on other bills once the server has refused it',
+    { is_dirty: 1, push_gagal: 3 },
+    [],
+    false,
+  ],
+  ['leaves the dish to another tablet that brought it back each time', {}, [null, null, null], false],
+  ['takes off what this tablet itself had brought back in between', {}, [null, 'ganda', null], true],
+])('a payment for a whole dish %s', (_, refusal, sebelum, isTakenOff) => {
   const part = dish(partOf('nota-2'), { quantity: 1 });
   const server = copy({ id: 'nota-2' }, part);
   const changes = new Map([['nota-2', { before: server, server, now: server }]]);
   const portions = [{ line: dish(RICE), order: { id: 'nota', status: 'paid', ...refusal } }];
-  const broughtBack = { sebelum: Array<null>(times).fill(null), pada: EARLY };
+  const broughtBack = { sebelum, pada: EARLY };
   const ubahan = { [`${String(part.id)}.batal`]: broughtBack };
   const told = new Map([['nota-2', { isi: factsOf(server), ubahan }]]);
   const facts = { local: new Map(), told, portions } as unknown as BillsHere;

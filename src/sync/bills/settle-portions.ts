@@ -197,7 +197,9 @@ function keep(
   ending: PulledRow = { cancel_reason: ALREADY_MOVED },
 ): void {
   const { line, order } = portion;
-  const said = told.get(textOf(order.id))?.ubahan[`${textOf(line.id)}.batal`]?.sebelum.length ?? 0;
+  const before = told.get(textOf(order.id))?.ubahan[`${textOf(line.id)}.batal`]?.sebelum ?? [];
+  // What it has brought back itself in between was no contradiction.
+  const said = before.filter((reason) => reason === null).length;
   // Another tablet has brought the dish back each time: it may know of an order that this one has never heard of.
   const quantity = allotted === 0 && said >= MOST_REPEATS ? Number(line.quantity) : allotted;
   const isKept = quantity > 0;

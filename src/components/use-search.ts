@@ -1,4 +1,5 @@
 import { useDeferredValue, useMemo } from 'react';
+import { narrowingSearch } from '@/lib/narrowing-search';
 
 /**
  * What of a long list fits the search. Whoever types never waits for it: the field shows each letter at once, and
@@ -10,5 +11,6 @@ export function useSearch<Row>(
   matches: (row: Row, sought: string) => boolean,
 ): readonly Row[] | undefined {
   const sought = useDeferredValue(typed);
-  return useMemo(() => rows?.filter((row) => matches(row, sought)), [rows, sought, matches]);
+  const search = useMemo(() => rows && narrowingSearch(rows, matches), [rows, matches]);
+  return search?.(sought);
 }

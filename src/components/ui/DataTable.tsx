@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { memo, type ReactNode } from 'react';
 
 export interface Column<Row> {
   id: string;
@@ -19,37 +19,23 @@ export function DataTable<Row>({
   sum,
 }: {
   label: string;
+  /** The same ones as long as they show the same: rows that stay aren't drawn anew when a long table grows. */
   columns: readonly Column<Row>[];
   rows: readonly Row[];
   rowKey: (row: Row) => string;
   sum?: Partial<Record<string, ReactNode>>;
 }) {
-  const [first, ...others] = columns;
-  const main = others.findLast((column) => column.number);
-  const place = (column: Column<Row>) =>
-    `px-4 py-3 ${column.number ? 'text-right' : 'text-left'} ${column.wideOnly ? 'hidden lebar:table-cell' : ''}`;
-  const listRow = (key: string, cell: (column: Column<Row>) => ReactNode) => (
-    <div key={key} className="px-4 py-2.5 not-first:border-t not-first:border-garis">
-      <p className="flex items-baseline justify-between gap-4">
-        <span className="min-w-0 font-tegas wrap-anywhere">{cell(first!)}</span>
-        {main && <span className="shrink-0">{cell(main)}</span>}
-      </p>
-      <p className="flex flex-wrap gap-x-4 text-label text-tinta-2 wrap-anywhere">
-        {others
-          .filter((column) => column !== main && cell(column) !== undefined)
-          .map((column) => (
-            <span key={column.id}>
-              {column.title}: {cell(column)}
-            </span>
-          ))}
-      </p>
-    </div>
-  );
   return (
     <>
       <div className="tegak:hidden">
-        {rows.map((row) => listRow(rowKey(row), (column) => column.cell(row)))}
-        {sum && <div className="border-t border-garis-kuat">{listRow('', (column) => sum[column.id])}</div>}
+        {rows.map((row) => (
+          <PhoneRow key={rowKey(row)} columns={columns} row={row} />
+        ))}
+        {sum && (
+          <div className="border-t border-garis-kuat">
+            <PhoneCells columns={columns} cell={(column) => sum[column.id]} />
+          </div>
+        )}
       </div>
       <table className="hidden w-full border-collapse tegak:table" aria-label={label}>
         <thead className="sticky top-0 bg-kertas text-label text-tinta-2">
@@ -63,13 +49,7 @@ export function DataTable<Row>({
         </thead>
         <tbody>
           {rows.map((row) => (
-            <tr key={rowKey(row)} className="border-b border-garis">
-              {columns.map((column) => (
-                <td key={column.id} className={place(column)}>
-                  {column.cell(row)}
-                </td>
-              ))}
-            </tr>
+            <TableRow key={rowKey(row)} columns={columns} row={row} />
           ))}
         </tbody>
         {sum && (
@@ -86,4 +66,56 @@ export function DataTable<Row>({
       </table>
     </>
   );
+}
+
+interface RowProps<Row> {
+  columns: readonly Column<Row>[];
+  row: Row;
+}
+
+const TableRow = memo(function TableRow<Row>({ columns, row }: RowProps<Row>) {
+  return (
+    <tr className="border-b border-garis">
+      {columns.map((column) => (
+        <td key={column.id} className={place(column)}>
+          {column.cell(row)}
+        </td>
+      ))}
+    </tr>
+  );
+}) as <Row>(props: RowProps<Row>) => ReactNode;
+
+const PhoneRow = memo(function PhoneRow<Row>({ columns, row }: RowProps<Row>) {
+  return <PhoneCells columns={columns} cell={(column) => column.cell(row)} />;
+}) as <Row>(props: RowProps<Row>) => ReactNode;
+
+function PhoneCells<Row>({
+  columns: [first, ...others],
+  cell,
+}: {
+  columns: readonly Column<Row>[];
+  cell: (column: Column<Row>) => ReactNode;
+}) {
+  const main = others.findLast((column) => column.number);
+  return (
+    <div className="px-4 py-2.5 not-first:border-t not-first:border-garis">
+      <p className="flex items-baseline justify-between gap-4">
+        <span className="min-w-0 font-tegas wrap-anywhere">{cell(first!)}</span>
+        {main && <span className="shrink-0">{cell(main)}</span>}
+      </p>
+      <p className="flex flex-wrap gap-x-4 text-label text-tinta-2 wrap-anywhere">
+        {others
+          .filter((column) => column !== main && cell(column) !== undefined)
+          .map((column) => (
+            <span key={column.id}>
+              {column.title}: {cell(column)}
+            </span>
+          ))}
+      </p>
+    </div>
+  );
+}
+
+function place<Row>(column: Column<Row>): string {
+  return `px-4 py-3 ${column.number ? 'text-right' : 'text-left'} ${column.wideOnly ? 'hidden lebar:table-cell' : ''}`;
 }

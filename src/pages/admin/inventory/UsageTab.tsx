@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { QueryView } from '@/components/QueryView';
-import { DataTable } from '@/components/ui/DataTable';
+import { DataTable, type Column } from '@/components/ui/DataTable';
 import { DayRangeFields } from '@/components/ui/DayRangeFields';
 import { Panel } from '@/components/ui/Panel';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
@@ -22,6 +22,21 @@ const PERIODS = [
 
 const NOTHING: MaterialUsage[] = [];
 const orDash = (quantity: number) => (quantity > 0 ? formatQty(quantity) : '—');
+
+const COLUMNS: readonly Column<MaterialUsage>[] = [
+  { id: 'nama', title: 'Nama Bahan', cell: (row) => row.material_name },
+  { id: 'satuan', title: 'Satuan', cell: (row) => row.unit },
+  { id: 'terpakai', title: 'Terpakai', number: true, cell: (row) => orDash(row.total_out) },
+  { id: 'masuk', title: 'Masuk', number: true, cell: (row) => orDash(row.total_in) },
+  {
+    id: 'net',
+    title: 'Net',
+    number: true,
+    cell: ({ net_change: net }) => (
+      <span className={`font-tebal ${net < 0 ? 'text-bahaya' : ''}`}>{formatQty(net)}</span>
+    ),
+  },
+];
 
 /** How much of each material a period took. */
 export function UsageTab({ head }: { head: TabHead }) {
@@ -49,20 +64,7 @@ export function UsageTab({ head }: { head: TabHead }) {
                 label="Pemakaian"
                 rows={visible}
                 rowKey={(row) => row.material_id}
-                columns={[
-                  { id: 'nama', title: 'Nama Bahan', cell: (row) => row.material_name },
-                  { id: 'satuan', title: 'Satuan', cell: (row) => row.unit },
-                  { id: 'terpakai', title: 'Terpakai', number: true, cell: (row) => orDash(row.total_out) },
-                  { id: 'masuk', title: 'Masuk', number: true, cell: (row) => orDash(row.total_in) },
-                  {
-                    id: 'net',
-                    title: 'Net',
-                    number: true,
-                    cell: ({ net_change: net }) => (
-                      <span className={`font-tebal ${net < 0 ? 'text-bahaya' : ''}`}>{formatQty(net)}</span>
-                    ),
-                  },
-                ]}
+                columns={COLUMNS}
               />
               {hasMore && <div ref={endRef} className="-mt-100 h-100" aria-hidden />}
             </Panel>

@@ -1,9 +1,10 @@
 import { useQuery } from '@tanstack/react-query';
+import { memo } from 'react';
 import { SelectField } from '@/components/ui/SelectField';
 import { allCategoriesQuery } from '@/services/menu/menu.queries';
 
-/** Narrows a list of products; empty for all of them. */
-export function CategoryFilter({
+/** Narrows a list of products; empty for all of them. A letter typed beside it doesn't draw it anew. */
+export const CategoryFilter = memo(function CategoryFilter({
   value,
   onChange,
 }: {
@@ -24,4 +25,4 @@ export function CategoryFilter({
       onChange={onChange}
     />
   );
-}
+});

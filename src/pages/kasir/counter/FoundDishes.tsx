@@ -1,8 +1,9 @@
-import { memo, useMemo, useState } from 'react';
+import { memo, useMemo } from 'react';
 import { QueryView, type Reading } from '@/components/QueryView';
 import { useGrowingList } from '@/components/use-growing-list';
 import { useViewport } from '@/components/use-viewport';
 import { matchesMenuSearch } from '@/lib/menu/item-search';
+import { narrowingSearch } from '@/lib/narrowing-search';
 import type { MenuItem } from '@/services/menu/sale-menu.queries';
 import { ListStretch } from './ListStretch';
 import { useFollowedSearch } from './menu-search';
@@ -48,15 +49,11 @@ export const FoundDishes = memo(function FoundDishes({
 }: FoundDishesProps) {
   const { width } = useViewport();
   const wanted = useFollowedSearch();
-  const found = useSteadyList(
-    useMemo(
-      () =>
-        items.filter(
-          (item) => (category === null || item.category_id === category) && matchesMenuSearch(item, wanted),
-        ),
-      [items, category, wanted],
-    ),
-  );
+  const search = useMemo(() => {
+    const inCategory = category === null ? items : items.filter((item) => item.category_id === category);
+    return narrowingSearch(inCategory, matchesMenuSearch);
+  }, [items, category]);
+  const found = search(wanted);
   const { visible, hasMore, endRef } = useGrowingList(found);
 
   const gap = isCompact ? 'gap-2' : 'gap-3';
@@ -107,11 +104,3 @@ export const FoundDishes = memo(function FoundDishes({
     </QueryView>
   );
 });
-
-/** The list before, as long as another letter finds the same dishes: what is drawn of it stays. */
-function useSteadyList<Item>(now: readonly Item[]): readonly Item[] {
-  const [shown, setShown] = useState(now);
-  const isSame = shown.length === now.length && shown.every((item, place) => item === now[place]);
-  if (!isSame) setShown(now);
-  return isSame ? shown : now;
-}

@@ -28,12 +28,16 @@ interface Priced {
   price: number;
 }
 
-/** Whether some of these lines come to just that amount. */
+/** Of a bill of dozens of dishes, looking further would hold up the tablet. */
+const MOST_SUMS = 10_000;
+
+/** Whether some of these lines come to just that amount, or may do so. */
 function canCost(lines: readonly Priced[], amount: number): boolean {
   let sums = new Set([0]);
   for (const { price } of lines) {
     const more = [...sums].map((sum) => sum + price);
     sums = new Set([...sums, ...more.filter((sum) => sum <= amount)]);
+    if (sums.size > MOST_SUMS) return true;
   }
   return sums.has(amount);
 }

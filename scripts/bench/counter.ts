@@ -18,7 +18,7 @@ export async function benchCounter(page: Page): Promise<void> {
   // Once: looking for the field before each key would be a search through the whole page.
   await page.getByLabel('Cari menu').focus();
   for (const word of ['produk 07', 'kopi', '99']) {
-    const letters = word.split('').map((letter) => (letter === ' ' ? 'Space' : letter));
+    const letters = word.split('');
     for (const key of [...letters, ...letters.map(() => 'Backspace')]) {
       await page.keyboard.press(key);
       await page.waitForTimeout(BETWEEN_KEYS_MS);

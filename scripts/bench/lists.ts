@@ -77,7 +77,7 @@ ${''.padEnd(32)} letters (goal 100 ms)  steps of scrolling (goal 34 ms), half an
     const keys: number[] = [];
     if (search) {
       await page.getByLabel(search.field, { exact: true }).focus();
-      const typed = search.word.split('').map((letter) => (letter === ' ' ? 'Space' : letter));
+      const typed = search.word.split('');
       const erased = typed.map(() => 'Backspace');
       for (const key of [...typed, ...erased, ...typed, ...erased]) {
         keys.push(await work(() => page.keyboard.press(key)));

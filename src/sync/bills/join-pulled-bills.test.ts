@@ -60,20 +60,22 @@ test('a dish that is called off while the server’s copy of its bill is joined 
   ).toEqual([{ notes: 'Cepat', cancelled: 1 }]);
 });
 
+/** As it comes from the tablet that has joined the bill to the next. */
+function riceOnNextBill() {
+  const rice = dish(RICE);
+  return [
+    { ...rice, cancelled: 1, cancel_reason: MERGED },
+    { ...rice, id: portionId(rice, [], 'lain'), order_id: 'lain' },
+  ];
+}
+
 test('what is given on a bill while another tablet joins it to the next is given there', async () => {
   await execute(`INSERT INTO order_discounts (id, order_id, type, value_type, value, amount)
     VALUES ('${newId()}', 'nota', 'discount_order', 'nominal', 1000, 1000);
     UPDATE orders SET delivery_fee = 9000, is_dirty = 1 WHERE id = 'nota'`);
   const gone = { ...bill, status: 'cancelled', void_reason: MERGED };
   const next = { ...bill, id: 'lain', local_order_number: 'K1-2' };
-  const rice = dish(RICE);
-  await join({
-    orders: [gone, next],
-    order_items: [
-      { ...rice, cancelled: 1, cancel_reason: MERGED },
-      { ...rice, id: portionId(rice, [], 'lain'), order_id: 'lain' },
-    ],
-  });
+  await join({ orders: [gone, next], order_items: riceOnNextBill() });
   expect(await query('SELECT order_id, amount FROM order_discounts')).toEqual([
     { order_id: 'lain', amount: 1000 },
   ]);
@@ -98,14 +100,7 @@ test.each([
     const soon = new Date(Date.parse(EARLY) + 5000).toISOString();
     const gone = { ...bill, status: 'cancelled', void_reason: MERGED, updated_at: soon };
     const next = { ...bill, id: 'lain', local_order_number: 'K1-2', delivery_fee: 9000 };
-    const rice = dish(RICE);
-    await join({
-      orders: [gone, next],
-      order_items: [
-        { ...rice, cancelled: 1, cancel_reason: MERGED },
-        { ...rice, id: portionId(rice, [], 'lain'), order_id: 'lain' },
-      ],
-    });
+    await join({ orders: [gone, next], order_items: riceOnNextBill() });
     expect(await query("SELECT delivery_fee FROM orders WHERE id = 'lain'")).toEqual([{ delivery_fee: 0 }]);
   },
 );

@@ -61,9 +61,7 @@ export function countPortions(portions: readonly Portion[]): number {
  */
 export function allotPortions(portions: readonly Portion[], ordered: number, calledOffHere = 0): Allotment {
   const gone = linesThatMoved(portions);
-  const [ended, late] = [['paid', 'off'], ['late']].map((states) =>
-    portions.filter((portion) => states.includes(stateOf(portion))),
-  );
+  const ended = portions.filter((portion) => ['paid', 'off'].includes(stateOf(portion)));
   const rests = new Set(portions.map(({ line }) => tailFor(textOf(line.id), 'sisa')));
   const rank = ({ line }: Portion) => {
     const id = textOf(line.id);
@@ -76,10 +74,10 @@ export function allotPortions(portions: readonly Portion[], ordered: number, cal
         (isTwin(portion.line) && (isUnpaid(portion.order) || isTwinBill(portion.order))),
     )
     .toSorted((one, other) => (rank(one) < rank(other) ? -1 : 1));
-  let left = ordered - countPortions(ended!) - calledOffHere;
-  const paid = sumOf(ended!.filter((portion) => stateOf(portion) === 'paid'));
+  let left = ordered - countPortions(ended) - calledOffHere;
+  const paid = sumOf(ended.filter((portion) => stateOf(portion) === 'paid'));
   const overpaid = Math.min(paid, Math.max(0, -left));
-  left -= sumOf(late!);
+  left -= sumOf(portions.filter((portion) => stateOf(portion) === 'late'));
   const kept = new Map<string, number>();
   for (const { line } of open) {
     const portion = Math.min(toMilli(Number(line.quantity)), Math.max(0, left));

@@ -66,6 +66,9 @@ async function addDish(hand: Hand): Promise<void> {
   app.useCartStore.setState((cart) => ({ items: [...cart.items, line] }));
   await save(hand);
   hand.book.add('ordered', hand.extraDish, 1);
+  // At happy hour it is cheaper, where the bill was priced anew with it.
+  const reduction = 'SELECT discount_amount FROM order_items WHERE id = ?';
+  hand.book.reduce(hand.extraDish, Number(hand.tablet.database.selectValue(reduction, [line.line_id])));
 }
 
 async function takeOff(hand: Hand, isVoucher: boolean): Promise<void> {
@@ -109,11 +112,11 @@ async function payWhole(hand: Hand): Promise<void> {
   const totals = app.calculateOrderTotals(cart.items, tariff, cart.orderDiscount ? [cart.orderDiscount] : []);
   const { items } = cart;
   await payAtCheckout(app, counter, totals);
-  const lines = items.map(({ menu_item_id, quantity, unit_price }) =>
-    menu_item_id === RENT_ITEM_ID
-      ? { menu_item_id, quantity: quantity * unit_price }
-      : { menu_item_id, quantity },
-  );
+  const lines = items.map(({ menu_item_id, quantity, unit_price, discount }) => ({
+    menu_item_id,
+    quantity: menu_item_id === RENT_ITEM_ID ? quantity * unit_price : quantity,
+    reduction: discount?.source === 'promo' ? discount.amount : 0,
+  }));
   book.take(totals.total, lines);
 }
 

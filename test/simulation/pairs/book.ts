@@ -9,7 +9,12 @@ interface Portions {
   calledOff: number;
   paid: number;
   made: number;
+  /** How many were ordered at happy hour, and what each of them costs less. */
+  reduced: number;
+  reduction: number;
 }
+
+const UNTOUCHED = { ordered: 0, calledOff: 0, paid: 0, made: 0, reduced: 0, reduction: 0 };
 
 interface Discount {
   amount: number;
@@ -21,6 +26,13 @@ interface SeenLine {
   id: string;
   dish: string;
   quantity: number;
+}
+
+interface PaidLine {
+  menu_item_id: string;
+  quantity: number;
+  /** What a promotion has taken off it. */
+  reduction: number;
 }
 
 type DishOnMenu = Pick<CartLine, 'menu_item_id' | 'name' | 'unit_price' | 'quantity' | 'discount'>;
@@ -46,15 +58,24 @@ export class Book {
   /** At what guests pay for one portion. */
   know({ menu_item_id, name, unit_price, quantity, discount }: DishOnMenu): void {
     const price = unit_price - (discount?.amount ?? 0) / quantity;
-    this.dishes.set(menu_item_id, { name, price, ordered: 0, calledOff: 0, paid: 0, made: 0 });
+    this.dishes.set(menu_item_id, { name, price, ...UNTOUCHED });
   }
 
   add(what: 'ordered' | 'calledOff' | 'paid', dish: string, portions: number): void {
     this.dishes.get(dish)![what] += portions;
   }
 
+  /** The portion that was just ordered costs so much less than others. */
+  reduce(dish: string, reduction: number): void {
+    if (reduction === 0) return;
+    const portions = this.dishes.get(dish)!;
+    portions.reduced += 1;
+    portions.reduction = reduction;
+  }
+
   /** Two may mean the same portions: nobody calls off more of a line than was on it. */
   callOff({ id: seen, dish, quantity }: SeenLine, portions = quantity): void {
+    if (this.#isPresent(dish)) return;
     const id =
       [...this.#calledOff.keys()].find((known) => isRestOf(seen, known) || isRestOf(known, seen)) ?? seen;
     const { most, off } = this.#calledOff.get(id) ?? { most: 0, off: 0 };
@@ -69,19 +90,24 @@ export class Book {
 
   /** Where both make a portion, they may mean the same; of what is called off already, it goes to nobody. */
   make({ id, dish }: Pick<SeenLine, 'id' | 'dish'>): void {
+    if (this.#isPresent(dish)) return;
     const line = this.#calledOff.get(id);
     if (!line || line.off < line.most) this.dishes.get(dish)!.made = 1;
   }
 
-  take(money: number, lines: readonly { menu_item_id: string; quantity: number }[]): void {
-    // Whatever else is on the bill was a present.
-    const ordered = lines.filter(({ menu_item_id }) => this.dishes.has(menu_item_id));
+  take(money: number, lines: readonly PaidLine[]): void {
+    const ordered = lines.filter(({ menu_item_id }) => !this.#isPresent(menu_item_id));
     for (const { menu_item_id, quantity } of ordered) this.add('paid', menu_item_id, quantity);
     const worth = ordered.reduce(
-      (sum, line) => sum + this.dishes.get(line.menu_item_id)!.price * line.quantity,
+      (sum, line) => sum + this.dishes.get(line.menu_item_id)!.price * line.quantity - line.reduction,
       0,
     );
     if (worth > money) this.discounts = this.isLongStory ? this.#discountsWithout(worth - money) : [];
+  }
+
+  /** Whatever nobody has ordered. */
+  #isPresent(dish: string): boolean {
+    return !this.dishes.has(dish);
   }
 
   #discountsWithout(amount: number): Discount[] {
@@ -119,19 +145,29 @@ export class Book {
     return areByHand ? [amounts.reduce((sum, amount) => sum + amount)] : amounts;
   }
 
-  /** What all guests together may have yet to pay. */
-  get due(): readonly number[] {
-    const worth = [...this.dishes].reduce((sum, [id, { price }]) => sum + price * this.dueOf(id), 0);
+  /** What all guests together may have yet to pay, where so many portions of each dish are due. */
+  sumsOf(dueOf: (dish: string) => number): readonly number[] {
+    const worths = [...this.dishes].reduce(
+      (sums, [id, portions]) =>
+        worthsOf(portions, dueOf(id)).flatMap((worth) => sums.map((sum) => sum + worth)),
+      [0],
+    );
+    return worths.flatMap((worth) => this.#givenOff.map((amount) => worth - amount));
+  }
+
+  get #givenOff(): readonly number[] {
     if (this.isLongStory) {
-      const sums = this.discounts.reduce(
-        (all, { amount }) => [...all, ...all.map((sum) => sum + amount)],
-        [0],
-      );
-      return sums.map((sum) => worth - sum);
+      return this.discounts.reduce((all, { amount }) => [...all, ...all.map((sum) => sum + amount)], [0]);
     }
     // The discount is one of Budi's dishes, as long as there are any.
     const isGone = [...this.dishes.keys()].slice(0, 2).every((id) => this.dueOf(id) === 0);
-    const given = isGone ? [] : this.#given;
-    return given.length === 0 ? [worth] : given.map((amount) => worth - amount);
+    return isGone || this.#given.length === 0 ? [0] : this.#given;
   }
+}
+
+/** Of a dish that was ordered at happy hour and outside it, nobody could say which portions are left. */
+function worthsOf({ price, ordered, reduced, reduction }: Portions, due: number): number[] {
+  const least = Math.max(0, due - (ordered - reduced));
+  const most = Math.max(least, Math.min(reduced, due));
+  return Array.from({ length: most - least + 1 }, (_, more) => price * due - reduction * (least + more));
 }

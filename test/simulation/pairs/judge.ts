@@ -51,14 +51,14 @@ function faultsOn(hand: Hand, book: Book, told: Told): string[] {
   const { database } = hand.tablet;
   const faults: string[] = [];
   const portions = portionsOn(hand);
-  let excused = 0;
-  for (const [id, { name, price, paid, made, ordered, calledOff }] of book.dishes) {
+  const owed = new Map<string, number>();
+  for (const [id, { name, paid, made, ordered, calledOff }] of book.dishes) {
     const [missing, refused] = [amountIn(told.missing, id), amountIn(told.refused, id)];
     const due = book.dueOf(id);
     const [open, settled] = [portions.of(id, 0), portions.of(id, 1)];
-    if (open < due - missing - refused || open > due + refused) {
-      faults.push(`${open} ${name} are due, and ${due} should be`);
-    } else excused += (open - due) * price;
+    const isExcused = open >= due - missing - refused && open <= due + refused;
+    if (!isExcused) faults.push(`${open} ${name} are due, and ${due} should be`);
+    owed.set(id, isExcused ? open : due);
     if (settled < Math.min(paid, ordered) - refused) {
       faults.push(`${settled} ${name} are on paid bills, and ${paid} were paid`);
     }
@@ -70,8 +70,9 @@ function faultsOn(hand: Hand, book: Book, told: Told): string[] {
   const open = Number(
     database.selectValue("SELECT SUM(total) FROM orders WHERE status IN ('open', 'ready')") ?? 0,
   );
-  const sums = book.due.flatMap((due) => sumsOf(told.discounts).map((amount) => due + excused + amount));
-  if (!sums.includes(open)) faults.push(`${open} is due, and ${book.due.join(' or ')} should be`);
+  const due = book.sumsOf((id) => owed.get(id)!);
+  const sums = due.flatMap((sum) => sumsOf(told.discounts).map((amount) => sum + amount));
+  if (!sums.includes(open)) faults.push(`${open} is due, and ${due.join(' or ')} should be`);
   const place = database.selectValue(
     "SELECT table_id FROM orders WHERE status IN ('open', 'ready') AND id = ? AND table_id IS NOT ?",
     [hand.bills.budi, book.tableId],

@@ -8,11 +8,12 @@ export function ToggleSwitch({
   checked,
   onChange,
   disabled,
-}: {
-  label: ReactNode;
-  description?: ReactNode;
+}: (
+  | { label: ReactNode; hideLabel?: false }
   /** In rows that say already what is switched. */
-  hideLabel?: boolean;
+  | { label: string; hideLabel: true }
+) & {
+  description?: ReactNode;
   checked: boolean;
   onChange: (checked: boolean) => void;
   disabled?: boolean;
@@ -20,14 +21,17 @@ export function ToggleSwitch({
   const id = useId();
   return (
     <label htmlFor={id} className="flex min-h-16 items-center gap-4 py-2">
-      <span className={hideLabel ? 'sr-only' : 'min-w-0 flex-1'}>
-        <span className="block font-tegas">{label}</span>
-        {description && <span className="mt-0.5 block text-label text-tinta-2">{description}</span>}
-      </span>
+      {!hideLabel && (
+        <span className="min-w-0 flex-1">
+          <span className="block font-tegas">{label}</span>
+          {description && <span className="mt-0.5 block text-label text-tinta-2">{description}</span>}
+        </span>
+      )}
       <button
         type="button"
         role="switch"
         id={id}
+        aria-label={hideLabel ? label : undefined}
         aria-checked={checked}
         data-checked={checked || undefined}
         disabled={disabled}

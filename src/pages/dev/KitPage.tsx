@@ -1,4 +1,4 @@
-import { Lock, Printer, Trash2 } from 'lucide-react';
+import { Lock, Printer } from 'lucide-react';
 import { useState, type ReactNode } from 'react';
 import { AppLogo } from '@/components/AppLogo';
 import { QueryView } from '@/components/QueryView';
@@ -43,6 +43,7 @@ import { PasswordField, SearchField, TextArea, TextField } from '@/components/ui
 import { TimeField } from '@/components/ui/TimeField';
 import { showToast } from '@/components/ui/Toast';
 import { ToggleSwitch } from '@/components/ui/ToggleSwitch';
+import { TrashSign } from '@/components/ui/TrashSign';
 import { useThemeStore } from '@/stores/theme.store';
 
 const SALES = [
@@ -121,7 +122,7 @@ function Buttons() {
         </Button>
         <AddButton label="Tambah" />
         <IconButton label="Kunci" icon={<Lock />} />
-        <IconButton label="Hapus" icon={<Trash2 />} pressed />
+        <IconButton label="Hapus" icon={<TrashSign />} pressed />
       </Row>
       <Button kind="aksi" size="utama" className="mt-3 w-full">
         LUNAS
@@ -426,7 +427,7 @@ function Floating() {
                 onSelect: () => {},
               },
             ],
-            [{ id: 'hapus', label: 'Hapus', danger: true, icon: <Trash2 />, onSelect: () => {} }],
+            [{ id: 'hapus', label: 'Hapus', danger: true, icon: <TrashSign />, onSelect: () => {} }],
           ]}
         />
       )}

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
-import { Tags, Trash2 } from 'lucide-react';
+import { Tags } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { QueryView } from '@/components/QueryView';
 import { Amount } from '@/components/ui/Amount';
@@ -15,6 +15,7 @@ import { Panel } from '@/components/ui/Panel';
 import { Screen } from '@/components/ui/Screen';
 import { EmptyState } from '@/components/ui/StateMessage';
 import { showToast } from '@/components/ui/Toast';
+import { TrashSign } from '@/components/ui/TrashSign';
 import { useAct } from '@/components/use-act';
 import { useRecentDays } from '@/components/use-recent-days';
 import { pathOf } from '@/lib/shell/screens';
@@ -130,7 +131,7 @@ function ExpenseRow({ expense, onRemove }: { expense: ListedExpense; onRemove: (
           amount={<Amount value={expense.amount} />}
         />
       </div>
-      <IconButton label="Hapus biaya" icon={<Trash2 />} onClick={onRemove} />
+      <IconButton label="Hapus biaya" icon={<TrashSign />} onClick={onRemove} />
     </div>
   );
 }

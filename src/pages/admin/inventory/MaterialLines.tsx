@@ -1,9 +1,9 @@
-import { Trash2 } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { Button } from '@/components/ui/Button';
 import { IconButton } from '@/components/ui/IconButton';
 import { NumberField } from '@/components/ui/NumberField';
 import { SelectField } from '@/components/ui/SelectField';
+import { TrashSign } from '@/components/ui/TrashSign';
 import { materialOptions, type MaterialLine, type OfferedMaterial } from './material-lines';
 
 /** Materials with their quantities: what is bought, moved or used up. There is always at least one line. */
@@ -65,7 +65,7 @@ export function MaterialLines<Line extends MaterialLine>({
                 {more?.(line, change, unit)}
                 <IconButton
                   label={`Hapus baris ${at + 1}`}
-                  icon={<Trash2 />}
+                  icon={<TrashSign />}
                   className="max-tegak:hidden"
                   disabled={!remove}
                   onClick={remove}

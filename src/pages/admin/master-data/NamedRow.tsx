@@ -1,8 +1,8 @@
-import { Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { IconButton } from '@/components/ui/IconButton';
 import { ToggleSwitch } from '@/components/ui/ToggleSwitch';
+import { TrashSign } from '@/components/ui/TrashSign';
 
 /** An entry that can be switched off, and removed after asking. */
 export function NamedRow({
@@ -41,7 +41,12 @@ export function NamedRow({
         disabled={busy}
         onChange={onToggle}
       />
-      <IconButton label={`Hapus ${name}`} icon={<Trash2 />} disabled={busy} onClick={() => setAsking(true)} />
+      <IconButton
+        label={`Hapus ${name}`}
+        icon={<TrashSign />}
+        disabled={busy}
+        onClick={() => setAsking(true)}
+      />
       {isAsking && (
         <ConfirmDialog
           danger

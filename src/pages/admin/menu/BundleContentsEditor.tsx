@@ -1,5 +1,4 @@
 import { useQuery } from '@tanstack/react-query';
-import { Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
@@ -11,6 +10,7 @@ import { NumberField } from '@/components/ui/NumberField';
 import { Panel } from '@/components/ui/Panel';
 import { ResultLine } from '@/components/ui/ResultLine';
 import { SelectField } from '@/components/ui/SelectField';
+import { TrashSign } from '@/components/ui/TrashSign';
 import { formatRupiah } from '@/lib/money/money';
 import { readAmount } from '@/lib/money/quantity';
 import type { BundleComponent } from '@/services/menu/bundles';
@@ -117,7 +117,7 @@ function ComponentRow({
         onChange={(typed) => contents.changeQuantity(id, typed)}
         onBlur={() => contents.leave(id)}
       />
-      <IconButton label={`Hapus ${name}`} icon={<Trash2 />} disabled={contents.busy} onClick={onRemove} />
+      <IconButton label={`Hapus ${name}`} icon={<TrashSign />} disabled={contents.busy} onClick={onRemove} />
     </li>
   );
 }

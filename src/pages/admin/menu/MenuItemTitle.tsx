@@ -12,14 +12,19 @@ export function MenuItemTitle({ item, tag }: { item: MenuItemRow; tag?: ReactNod
     item.category_name ?? 'Tanpa Kategori',
     itemBrandShelfText(item),
   ];
+  const name = <span className="line-clamp-2 font-tegas tegak:line-clamp-1">{item.name}</span>;
   return (
     <>
       <MenuThumbnail item={item} />
       <span className="min-w-0 flex-1">
-        <span className="flex items-center gap-2">
-          <span className="line-clamp-2 font-tegas tegak:line-clamp-1">{item.name}</span>
-          {tag}
-        </span>
+        {tag ? (
+          <span className="flex items-center gap-2">
+            {name}
+            {tag}
+          </span>
+        ) : (
+          name
+        )}
         <span className="block truncate text-label text-tinta-2">{detail.filter(Boolean).join(' · ')}</span>
       </span>
     </>

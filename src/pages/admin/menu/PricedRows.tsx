@@ -1,4 +1,4 @@
-import { Plus, Trash2 } from 'lucide-react';
+import { Plus } from 'lucide-react';
 import { useRef, useState, type ReactNode } from 'react';
 import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
@@ -7,6 +7,7 @@ import { IconButton } from '@/components/ui/IconButton';
 import { ResultLine } from '@/components/ui/ResultLine';
 import { RupiahInput } from '@/components/ui/RupiahInput';
 import { TextField } from '@/components/ui/TextField';
+import { TrashSign } from '@/components/ui/TrashSign';
 import { useSave } from '@/components/use-save';
 
 /** An option or a variant: a name with its price. */
@@ -33,7 +34,7 @@ export function PricedRow({
       </span>
       <Amount value={price} struck={isOff} />
       {action}
-      <IconButton label={`Hapus ${name}`} icon={<Trash2 />} disabled={busy} onClick={onRemove} />
+      <IconButton label={`Hapus ${name}`} icon={<TrashSign />} disabled={busy} onClick={onRemove} />
     </li>
   );
 }

@@ -1,7 +1,7 @@
-import { Trash2 } from 'lucide-react';
 import { IconButton } from '@/components/ui/IconButton';
 import { StateTag } from '@/components/ui/StateTag';
 import { ToggleSwitch } from '@/components/ui/ToggleSwitch';
+import { TrashSign } from '@/components/ui/TrashSign';
 import type { MenuItemRow } from '@/services/menu/menu.service';
 import { MenuItemTitle } from './MenuItemTitle';
 
@@ -53,7 +53,7 @@ export function ProductRow({
       {mayDelete && (
         <IconButton
           label={`Hapus ${item.name}`}
-          icon={<Trash2 />}
+          icon={<TrashSign />}
           className="max-tegak:hidden"
           onClick={() => onDelete(item)}
         />

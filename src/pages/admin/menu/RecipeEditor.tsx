@@ -1,5 +1,4 @@
 import { useQuery } from '@tanstack/react-query';
-import { Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
 import { Button } from '@/components/ui/Button';
@@ -9,6 +8,7 @@ import { Panel } from '@/components/ui/Panel';
 import { ResultLine } from '@/components/ui/ResultLine';
 import { SelectField } from '@/components/ui/SelectField';
 import { TextField } from '@/components/ui/TextField';
+import { TrashSign } from '@/components/ui/TrashSign';
 import { useAct } from '@/components/use-act';
 import { useSave } from '@/components/use-save';
 import { readAmount, typedAmountText } from '@/lib/money/quantity';
@@ -40,7 +40,7 @@ export function RecipeEditor({
             <span className="font-tebal">{typedAmountText(line)}</span>
             <IconButton
               label={`Hapus ${line.material_name}`}
-              icon={<Trash2 />}
+              icon={<TrashSign />}
               disabled={busy}
               onClick={() => act(() => revokeRecipeLine(line.id))}
             />

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
-import { ChevronRight, Trash2 } from 'lucide-react';
+import { ChevronRight } from 'lucide-react';
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
 import { QueryView } from '@/components/QueryView';
@@ -10,6 +10,7 @@ import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
 import { Screen } from '@/components/ui/Screen';
 import { StateTag } from '@/components/ui/StateTag';
+import { TrashSign } from '@/components/ui/TrashSign';
 import { useSave } from '@/components/use-save';
 import { pathOf } from '@/lib/shell/screens';
 import { deletePriceLevel, priceLevelsQuery, type PriceLevelRow } from '@/services/menu/price-level.service';
@@ -115,7 +116,7 @@ function LevelRow({
       </button>
       <IconButton
         label={isDefault ? 'Tidak bisa hapus level default' : `Hapus ${level.name}`}
-        icon={<Trash2 />}
+        icon={<TrashSign />}
         disabled={isDefault}
         onClick={onDelete}
       />

@@ -1,4 +1,4 @@
-import { BadgePercent, Pencil, Trash2, X } from 'lucide-react';
+import { BadgePercent, Pencil, X } from 'lucide-react';
 import { memo, useState } from 'react';
 import { Amount } from '@/components/ui/Amount';
 import { IconButton } from '@/components/ui/IconButton';
@@ -7,6 +7,7 @@ import { StateTag } from '@/components/ui/StateTag';
 import { Stepper } from '@/components/ui/Stepper';
 import { TextField } from '@/components/ui/TextField';
 import { showToast } from '@/components/ui/Toast';
+import { TrashSign } from '@/components/ui/TrashSign';
 import type { CartLine } from '@/lib/order/cart-line';
 import { PESAN_TANPA_HAK_DISKON } from '@/lib/people/hak-akses';
 import { dishToApprove } from '@/lib/order/to-approve';
@@ -154,7 +155,7 @@ function LineActions({
           )}
           {!isLocked && (
             <button type="button" className={action} aria-label="Hapus item" onClick={onRemove}>
-              <Trash2 aria-hidden />
+              <TrashSign />
               Hapus
             </button>
           )}

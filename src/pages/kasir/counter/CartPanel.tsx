@@ -1,5 +1,4 @@
 import { useQuery } from '@tanstack/react-query';
-import { Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
@@ -9,6 +8,7 @@ import { leadToField } from '@/components/ui/lead-to-field';
 import { Notice } from '@/components/ui/Notice';
 import { EmptyState } from '@/components/ui/StateMessage';
 import { ToastPlace } from '@/components/ui/Toast';
+import { TrashSign } from '@/components/ui/TrashSign';
 import { countCartUnits } from '@/lib/order/cart-line';
 import { formatRupiah } from '@/lib/money/money';
 import { amountDue, depositApplied, depositLineLabel } from '@/lib/money/order-totals';
@@ -70,7 +70,7 @@ export function CartPanel({ isBuyerOptional, isAlone, isStoring, onCheckout, onP
         </div>
         <IconButton
           label="Kosongkan keranjang"
-          icon={<Trash2 />}
+          icon={<TrashSign />}
           disabled={cart.items.length === 0}
           onClick={() => setEmptying(true)}
         />

@@ -50,7 +50,7 @@ import { AddToBillBar, CounterPayBar } from './CounterPayBar';
 import { EmptyOrderButton } from './EmptyOrderButton';
 import { HEADER_CONTROL } from './HeaderSelect';
 import { JustAddedAnnouncement } from './JustAdded';
-import { searchMenu, useMenuSearch } from './menu-search';
+import { setMenuSearch, typeMenuSearch, useMenuSearch } from './menu-search';
 import { MenuGrid, type ScanRequest } from './MenuGrid';
 import { OrderSettings } from './OrderSettings';
 import { OrderSettling } from './OrderSettling';
@@ -86,9 +86,9 @@ export function CashierPage() {
   const [scans, setScans] = useState<readonly ScanRequest[]>([]);
   const onScanned = useCallback((found: boolean) => {
     setScans(([, ...later]) => later);
-    if (found) searchMenu('');
+    if (found) setMenuSearch('');
   }, []);
-  useEffect(() => () => searchMenu(''), []);
+  useEffect(() => () => setMenuSearch(''), []);
   const promotions = useRunningPromotions();
   const { promoButton, promoStrip } = usePromotionStrip(promotions);
   const checkout = () => {
@@ -194,7 +194,7 @@ export function CashierPage() {
             if (!isStoring)
               return setScans((before) => [...before, { kode, n: (before.at(-1)?.n ?? 0) + 1 }]);
             // Added now, the product would go with the cart that is being stored.
-            searchMenu('');
+            setMenuSearch('');
             showToast('Pesanan sedang disimpan. Pindai ulang sebentar lagi.', { failed: true });
           }}
         />
@@ -308,7 +308,7 @@ function CounterSearch({ isHidden, onScan }: { isHidden: boolean; onScan: (code:
     if (isSomethingAsked()) {
       return showToast(`Belum masuk: ${code}. Selesaikan yang terbuka, lalu pindai ulang.`, { failed: true });
     }
-    flushSync(() => searchMenu(code));
+    flushSync(() => setMenuSearch(code));
     onScan(code);
     // A code that no product has stays to be read, and the next one takes its place.
     const field = frame.current?.querySelector('input');
@@ -320,7 +320,7 @@ function CounterSearch({ isHidden, onScan }: { isHidden: boolean; onScan: (code:
         label="Cari menu"
         placeholder={hasScanner ? 'Cari atau pindai kode...' : 'Cari menu...'}
         value={typed}
-        onChange={searchMenu}
+        onChange={typeMenuSearch}
         onKeyDown={(event) => {
           // A slow scanner's keys look like those of a hand. Read what the field holds now, drawn or not.
           const code = event.currentTarget.value;

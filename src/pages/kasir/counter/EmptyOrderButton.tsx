@@ -1,8 +1,8 @@
-import { Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { Button } from '@/components/ui/Button';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { IconButton } from '@/components/ui/IconButton';
+import { TrashSign } from '@/components/ui/TrashSign';
 import { countCartUnits } from '@/lib/order/cart-line';
 import { formatQty } from '@/lib/money/quantity';
 import { useCartStore } from '@/stores/cart.store';
@@ -22,7 +22,12 @@ export function EmptyOrderButton({
   return (
     <>
       {isSign ? (
-        <IconButton label={name} icon={<Trash2 />} disabled={disabled || items.length === 0} onClick={ask} />
+        <IconButton
+          label={name}
+          icon={<TrashSign />}
+          disabled={disabled || items.length === 0}
+          onClick={ask}
+        />
       ) : (
         <Button kind="polos" className="px-3!" aria-label={name} onClick={ask}>
           Kosongkan

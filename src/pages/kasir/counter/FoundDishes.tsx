@@ -6,7 +6,7 @@ import { matchesMenuSearch } from '@/lib/menu/item-search';
 import { narrowingSearch } from '@/lib/narrowing-search';
 import type { MenuItem } from '@/services/menu/sale-menu.queries';
 import { ListStretch } from './ListStretch';
-import { useFollowedSearch } from './menu-search';
+import { useMenuSearch } from './menu-search';
 import { MenuItemCard } from './MenuItemCard';
 import type { PromotionBadge } from './promotion-badges';
 
@@ -48,12 +48,12 @@ export const FoundDishes = memo(function FoundDishes({
   onMinus,
 }: FoundDishesProps) {
   const { width } = useViewport();
-  const wanted = useFollowedSearch();
+  const sought = useMenuSearch((search) => search.sought);
   const search = useMemo(() => {
     const inCategory = category === null ? items : items.filter((item) => item.category_id === category);
     return narrowingSearch(inCategory, matchesMenuSearch);
   }, [items, category]);
-  const found = search(wanted);
+  const found = search(sought);
   const { visible, hasMore, endRef } = useGrowingList(found);
 
   const gap = isCompact ? 'gap-2' : 'gap-3';

@@ -1,21 +1,18 @@
-import { startTransition, useEffect, useState } from 'react';
 import { create } from 'zustand';
 
-/** What stands in the search field. Outside the counter's own state, so that a key draws nothing but the field. */
-export const useMenuSearch = create<{ typed: string }>()(() => ({ typed: '' }));
+/**
+ * What stands in the search field, and what the menu shows of it. Outside the counter's own state, so that a key draws
+ * nothing but these two.
+ */
+export const useMenuSearch = create<{ typed: string; sought: string }>()(() => ({ typed: '', sought: '' }));
 
-export function searchMenu(typed: string): void {
-  useMenuSearch.setState({ typed });
+/** The letter and what it finds are drawn together, which takes less time than one after the other. */
+export function typeMenuSearch(typed: string): void {
+  useMenuSearch.setState({ typed, sought: typed });
 }
 
-/** The same for the menu, which follows as soon as it can and never holds up the next key. */
-export function useFollowedSearch(): string {
-  const [followed, setFollowed] = useState(() => useMenuSearch.getState().typed);
-  useEffect(() => {
-    const follow = () => startTransition(() => setFollowed(useMenuSearch.getState().typed));
-    // The menu may have been out of sight while the field was emptied.
-    follow();
-    return useMenuSearch.subscribe(follow);
-  }, []);
-  return followed;
+/** The menu follows in the next frame: a scanned code has mostly gone again by then, and costs no drawing. */
+export function setMenuSearch(typed: string): void {
+  useMenuSearch.setState({ typed });
+  requestAnimationFrame(() => useMenuSearch.setState((now) => ({ sought: now.typed })));
 }

@@ -31,7 +31,7 @@ import { guestQrAfterSave } from '@/services/bills/guest-bill';
 import { useOffers } from '@/stores/offers.store';
 import { CancelSavedItemsDialog } from './CancelSavedItemsDialog';
 import { addedToBillText, keptBillText } from './kept-bill-text';
-import { searchMenu, useMenuSearch } from './menu-search';
+import { setMenuSearch, useMenuSearch } from './menu-search';
 
 /** What must be known before the bill can be kept, or what its buyer is to be told or shown afterwards. */
 type Question =
@@ -78,7 +78,7 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
         if (bill.customer) markBuyerReturning(queries, bill.customer);
         cart.clearCart();
         // The next guest wants something else, unless that is what was typed meanwhile.
-        if (useMenuSearch.getState().typed === searched) searchMenu('');
+        if (useMenuSearch.getState().typed === searched) setMenuSearch('');
         await tell(cart, bill);
       } catch (error) {
         const orderId = cart.currentOrderId;

@@ -85,7 +85,8 @@ export function LongList<Row>({
             aria-setsize={rows.length}
             aria-posinset={seen.first + place + 1}
             style={{ minHeight: rowHeight }}
-            className="grid grid-cols-[minmax(0,1fr)] items-center not-first:border-t not-first:border-garis"
+            // Laid out and painted on its own: the others need nothing when it comes.
+            className="grid grid-cols-[minmax(0,1fr)] items-center contain-layout not-first:border-t not-first:border-garis"
           >
             <DrawnRow item={item} row={row} />
           </div>

@@ -15,15 +15,14 @@ export function DishThumbnail({
   const [unreadable, setUnreadable] = useState<string>();
   const { drawing, letters, ground } = dishPicture(name, category ?? '');
   return (
-    <span
-      className={`grid size-12 shrink-0 place-items-center overflow-hidden rounded-tombol ${DISH_GROUNDS[ground]}`}
-    >
+    <span className={`grid size-12 shrink-0 place-items-center rounded-tombol ${DISH_GROUNDS[ground]}`}>
       {photo && photo !== unreadable ? (
         <img
           src={photo}
           alt=""
           decoding="async"
-          className="size-full object-cover"
+          // Its own corners cost less than a ground that cuts whatever lies on it.
+          className="size-full rounded-[inherit] object-cover"
           onError={() => setUnreadable(photo)}
         />
       ) : (

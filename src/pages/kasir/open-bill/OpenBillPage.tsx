@@ -9,6 +9,7 @@ import { Screen } from '@/components/ui/Screen';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { EmptyState } from '@/components/ui/StateMessage';
 import { showToast } from '@/components/ui/Toast';
+import { useGrowingList } from '@/components/use-growing-list';
 import { useKitchenName } from '@/components/use-kitchen';
 import { useNowTicker } from '@/components/use-now-ticker';
 import { useOnArrival } from '@/components/use-on-arrival';
@@ -80,6 +81,7 @@ export function OpenBillPage() {
     isGone,
     ignoreBlindTap,
   } = useSteadyOrder(listed, ({ kunci }) => kunci, `${kind} ${key}`);
+  const { visible, hasMore, endRef } = useGrowingList(cards, `${kind} ${key}`);
   const close = () => setOpened(null);
   const act = useCallback(
     (card: OpenBillCard, action: BillAction) => {
@@ -154,9 +156,9 @@ export function OpenBillPage() {
         {() => (
           <div
             onClickCapture={ignoreBlindTap}
-            className="grid grid-cols-[minmax(0,1fr)] items-start gap-2 tegak:grid-cols-2 tegak:gap-3 lebar:grid-cols-3"
+            className="relative grid grid-cols-[minmax(0,1fr)] items-start gap-2 tegak:grid-cols-2 tegak:gap-3 lebar:grid-cols-3"
           >
-            {cards.map((card) => (
+            {visible.map((card) => (
               <BillCard
                 key={card.kunci}
                 card={card}
@@ -170,6 +172,10 @@ export function OpenBillPage() {
                 onAct={act}
               />
             ))}
+            {/* Reaches up, so that the next cards are there before the last one is. */}
+            {hasMore && (
+              <div ref={endRef} aria-hidden className="pointer-events-none absolute bottom-0 h-300 w-px" />
+            )}
           </div>
         )}
       </QueryView>

@@ -14,25 +14,13 @@ export async function benchCounter(page: Page): Promise<void> {
 
   tellAnswers('tap until the line is drawn', await timeTaps(page, slowed), 50);
 
-  await page.evaluate(watchAnswers, { event: 'keydown', answer: '[data-gulir]' });
-  // Once: looking for the field before each key would be a search through the whole page.
-  await page.getByLabel('Cari menu').focus();
-  for (const word of ['produk 07', 'kopi', '99']) {
-    const letters = word.split('');
-    for (const key of [...letters, ...letters.map(() => 'Backspace')]) {
-      await page.keyboard.press(key);
-      await page.waitForTimeout(BETWEEN_KEYS_MS);
-    }
-  }
-  tellAnswers('key until the menu is drawn', await page.evaluate(() => answers), 100);
-
-  const frames = page.evaluate(timeFrames, 3000);
+  tellAnswers(
+    'key until the menu is drawn',
+    await timeKeys(page, 'Cari menu', ['produk 07', 'kopi', '99'], '[data-gulir]'),
+    100,
+  );
   await page.locator('[data-menu]').first().hover();
-  for (let turn = 0; turn < 100; turn += 1) {
-    await page.mouse.wheel(0, 150);
-    await page.waitForTimeout(20);
-  }
-  tellAnswers('frame while scrolling', await frames, 34);
+  tellAnswers('frame while scrolling', await timeScrolling(page), 34);
 
   for (let turn = 0; turn < 60; turn += 1) {
     await page.mouse.wheel(0, 800);
@@ -46,6 +34,35 @@ export async function slowDown(page: Page): Promise<CDPSession> {
   const session = await page.context().newCDPSession(page);
   await session.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN });
   return session;
+}
+
+/** Types words and deletes them again: from each key until what it finds is drawn. */
+export async function timeKeys(
+  page: Page,
+  field: string,
+  words: readonly string[],
+  list: string,
+): Promise<number[]> {
+  await page.evaluate(watchAnswers, { event: 'keydown', answer: list });
+  // Once: looking for the field before each key would be a search through the whole page.
+  await page.getByLabel(field, { exact: true }).focus();
+  for (const letters of words.map((word) => word.split(''))) {
+    for (const key of [...letters, ...letters.map(() => 'Backspace')]) {
+      await page.keyboard.press(key);
+      await page.waitForTimeout(BETWEEN_KEYS_MS);
+    }
+  }
+  return page.evaluate(() => answers);
+}
+
+/** Frames while the list under the pointer is scrolled fast. */
+export async function timeScrolling(page: Page): Promise<number[]> {
+  const frames = page.evaluate(timeFrames, 3000);
+  for (let turn = 0; turn < 100; turn += 1) {
+    await page.mouse.wheel(0, 150);
+    await page.waitForTimeout(20);
+  }
+  return frames;
 }
 
 /** From the moment the finger leaves the product. */
@@ -80,9 +97,11 @@ function watchAnswers({ event, answer }: { event: string; answer: string }): voi
   const taken: number[] = (globalThis.answers = []);
   let begun: number | null = null;
   document.addEventListener(event, ({ timeStamp }) => (begun = timeStamp), { capture: true });
-  new MutationObserver(() => {
+  new MutationObserver((changes) => {
     const start = begun;
-    if (start === null) return;
+    // A field that shows the letter hasn't found anything yet.
+    const isField = ({ target }: MutationRecord) => target.parentElement?.closest('[data-field]');
+    if (start === null || changes.every(isField)) return;
     begun = null;
     // Before anything that the app does next.
     const drawn = () =>

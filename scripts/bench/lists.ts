@@ -2,8 +2,8 @@ import type { Page } from 'playwright-core';
 import { openApp, WITH_DATABASE } from '#test/browser/app';
 import { startBusiness } from '#test/browser/business';
 import { serveApp } from '#test/browser/serve';
-import { SLOWDOWN } from './counter';
-import { at, note } from './tell';
+import { slowDown, SLOWDOWN, timeKeys, timeScrolling } from './counter';
+import { at, note, tellAnswers } from './tell';
 
 const PRODUCTS = 5000;
 const CUSTOMERS = 20_000;
@@ -51,6 +51,7 @@ export async function benchLists(): Promise<void> {
       movements: MOVEMENTS,
     });
     await measureLists(app.page);
+    await watchProducts(app.page);
   } finally {
     await app.close();
     await server.close();
@@ -91,6 +92,19 @@ ${''.padEnd(32)} letters (goal 100 ms)  steps of scrolling (goal 34 ms), half an
       `${name.padEnd(32)} ${within(`${name}, letters`, keys)} ${within(`${name}, scrolling`, steps)}`,
     );
   }
+}
+
+/** The longest list that is often searched, until it is really there. */
+async function watchProducts(page: Page): Promise<void> {
+  await page.evaluate(() => (location.hash = '/admin/menu'));
+  const list = page.getByRole('list', { name: 'Produk' });
+  await list.getByRole('listitem').first().waitFor();
+  const slowed = await slowDown(page);
+  const keys = await timeKeys(page, 'Cari produk', ['kopi 4321', 'roti 12', '99'], 'main');
+  tellAnswers('key until the products are drawn', keys, 100);
+  await list.hover({ position: { x: 200, y: 20 } });
+  tellAnswers('frame while scrolling them', await timeScrolling(page), 34);
+  await slowed.detach();
 }
 
 function within(what: string, taken: readonly number[]): string {

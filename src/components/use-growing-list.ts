@@ -3,7 +3,7 @@ import { useCallback, useEffect, useRef, useState } from 'react';
 /** What most screens show at once; the rest follows a frame later, so that no key or tap waits for it. */
 const FIRST = 16;
 /** Few at a time, so that scrolling doesn't stumble over them. */
-const MORE = 8;
+const MORE = 4;
 
 /**
  * Draws the first of a long list, and more as soon as the element of `endRef` can be seen. Let that

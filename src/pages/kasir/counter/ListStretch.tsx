@@ -31,7 +31,12 @@ export function ListStretch({
   }, []);
   const isDrawn = gap === null;
   return (
-    <div ref={box} className={isDrawn ? className : undefined} style={isDrawn ? style : { height: gap }}>
+    // Those that come leave it as it was laid out and painted.
+    <div
+      ref={box}
+      className={isDrawn ? `contain-layout ${className}` : undefined}
+      style={isDrawn ? style : { height: gap }}
+    >
       {isDrawn && children}
     </div>
   );

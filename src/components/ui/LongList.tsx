@@ -1,6 +1,7 @@
 import {
   memo,
   useCallback,
+  useDeferredValue,
   useEffect,
   useLayoutEffect,
   useRef,
@@ -10,11 +11,10 @@ import {
 } from 'react';
 import { flushSync } from 'react-dom';
 
-/** Rows that are drawn together: few, so that no frame of scrolling has to wait for many. */
-const STEP = 2;
-/** Drawn beyond what is seen: little at rest, so that a search answers at once, and more on the move. */
-const AT_REST = 1;
-const MOVING = 3;
+/** Rows that are drawn beyond what is seen, so that they are there before a thumb brings them into sight. */
+const BEYOND = 6;
+/** Of a list that hasn't been measured yet. */
+const FIRST = 8;
 
 /**
  * Any number of rows of one height, all as high as the tallest, where letters are large or names long: only those near
@@ -37,21 +37,21 @@ export function LongList<Row>({
 }) {
   const list = useRef<HTMLDivElement>(null);
   const drawn = useRef<HTMLDivElement>(null);
-  const [seen, setSeen] = useState({ first: 0, end: 6 * STEP });
+  const [seen, setSeen] = useState({ first: 0, end: FIRST });
   const { rowHeight, measure } = useRowHeight(list, least);
 
   useEffect(() => {
     const element = list.current!;
     const scroller = scrollerOf(element);
-    const look = (beyond: number) => {
+    const look = () => {
       const above = scroller.getBoundingClientRect().top - element.getBoundingClientRect().top;
-      const first = Math.max(0, Math.floor(above / rowHeight / STEP) - beyond) * STEP;
-      const end = (Math.ceil((above + scroller.clientHeight) / rowHeight / STEP) + beyond) * STEP;
+      const first = Math.max(0, Math.floor(above / rowHeight));
+      const end = Math.ceil((above + scroller.clientHeight) / rowHeight);
       setSeen((before) => (before.first === first && before.end === end ? before : { first, end }));
     };
     // Drawn in the frame that scrolls: later, it would cost a second one.
-    const onScroll = () => flushSync(() => look(MOVING));
-    const sizes = new ResizeObserver(() => look(AT_REST));
+    const onScroll = () => flushSync(look);
+    const sizes = new ResizeObserver(look);
     sizes.observe(scroller);
     const heights = new ResizeObserver(() => measure(drawn.current!));
     heights.observe(drawn.current!);
@@ -65,8 +65,10 @@ export function LongList<Row>({
     };
   }, [rowHeight, measure]);
 
-  // A search may have left fewer, and room for more would keep the list from getting shorter.
-  const above = Math.min(seen.first, rows.length);
+  // What a search has found is seen at once; what lies beyond follows.
+  const beyond = useDeferredValue<readonly Row[] | null>(rows, null) === rows ? BEYOND : 0;
+  // There may be fewer now, and room for more would keep the list from getting shorter.
+  const first = Math.min(Math.max(0, seen.first - beyond), rows.length);
   return (
     // Whatever is drawn in it, the screen around it needn't be laid out anew.
     <div
@@ -77,13 +79,13 @@ export function LongList<Row>({
       style={{ height: rows.length * rowHeight }}
     >
       {/* Unlike moving them all, room above leaves rows that stay as they are painted. */}
-      <div ref={drawn} style={{ paddingTop: above * rowHeight }}>
-        {rows.slice(seen.first, seen.end).map((item, place) => (
+      <div ref={drawn} style={{ paddingTop: first * rowHeight }}>
+        {rows.slice(first, seen.end + beyond).map((item, place) => (
           <div
             key={rowKey(item)}
             role="listitem"
             aria-setsize={rows.length}
-            aria-posinset={seen.first + place + 1}
+            aria-posinset={first + place + 1}
             style={{ minHeight: rowHeight }}
             // Laid out and painted on its own: the others need nothing when it comes.
             className="grid grid-cols-[minmax(0,1fr)] items-center contain-layout not-first:border-t not-first:border-garis"

@@ -1,5 +1,6 @@
 import { groupBy } from '@/lib/group-by';
 import { UNPAID_STATUSES } from '@/lib/order/order-values';
+import { isByHand } from '@/lib/order/discount';
 import { textOf } from '@/lib/parse-object';
 import type { PulledRow, PulledTables } from '@/sync/ground/statement';
 import { factOf, type Fact } from '@/sync/ground/server-values';
@@ -128,17 +129,36 @@ function contentKey({ modifiers, discounts }: BillCopy, line: PulledRow): string
   ]);
 }
 
+const GIVEN = ['promotion_id', 'voucher_id', 'value_type', 'value', 'amount'] as const;
+
 /** Each save gives discounts new ids. */
 function discountKey(discounts: readonly PulledRow[]): string | null {
   if (discounts.length === 0) return null;
-  const keys = discounts.map(({ promotion_id, voucher_id, value_type, value, amount }) =>
-    JSON.stringify([promotion_id, voucher_id, value_type, value, amount].map(factOf)),
-  );
+  const keys = discounts.map((row) => JSON.stringify(GIVEN.map((column) => factOf(row[column]))));
   return keys.toSorted().join();
 }
 
 /** What this fact says was given by hand. */
-export function amountsIn(discounts: Fact | undefined): unknown[] {
+export function givenIn(discounts: Fact | undefined): PulledRow[] {
+  return rowsIn(discounts).filter(isByHand);
+}
+
+/** Whether they give the same: a percentage takes more off more dishes, though nobody has changed it. */
+export const isSameGift = (one: PulledRow, other: PulledRow) =>
+  [one, other].every(({ value_type }) => value_type === 'percent')
+    ? one.value === other.value
+    : one.amount === other.amount;
+
+/** Whether nobody has changed it: each by its name in `factsOf`. */
+export function isSameFact(name: string, one: Fact | undefined, other: Fact | undefined): boolean {
+  if (name !== 'diskon') return (one ?? null) === (other ?? null);
+  const [left, right] = [one, other].map((fact) =>
+    discountKey(rowsIn(fact).map((row) => (row.value_type === 'percent' ? { ...row, amount: null } : row))),
+  );
+  return left === right;
+}
+
+function rowsIn(discounts: Fact | undefined): PulledRow[] {
   const keys = JSON.parse(`[${discounts ?? ''}]`) as Fact[][];
-  return keys.flatMap(([promotion, voucher, , , amount]) => (promotion || voucher ? [] : [amount]));
+  return keys.map((key) => Object.fromEntries(GIVEN.map((column, at) => [column, key[at] ?? null])));
 }

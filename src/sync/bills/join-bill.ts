@@ -4,8 +4,18 @@ import { priceTimesQty, subtractQty } from '@/lib/money/quantity';
 import { isByHand } from '@/lib/order/discount';
 import { textOf } from '@/lib/parse-object';
 import { nowIso } from '@/lib/time';
+import type { Fact } from '@/sync/ground/server-values';
 import type { PulledRow } from '@/sync/ground/statement';
-import { CONTENT, ENTRIES, factsOf, isCalledOff, isUnpaid, type BillCopy, type BillFacts } from './bill-copy';
+import {
+  CONTENT,
+  ENTRIES,
+  factsOf,
+  isCalledOff,
+  isSameFact,
+  isUnpaid,
+  type BillCopy,
+  type BillFacts,
+} from './bill-copy';
 import { withStatus } from './bill-status';
 import { isMoved, isTwin, reasonOf } from './line-reasons';
 import { progressColumns, reachedPortions } from './portions';
@@ -87,7 +97,8 @@ function choiceBetween({ local, server, told, released }: BillVersions): Choice 
   const isLater = textOf(local.order.updated_at) > textOf(server.order.updated_at);
   return (fact) => {
     const [mine, theirs] = [valueIn(here, fact), valueIn(there, fact)];
-    if (mine === theirs) return 'server';
+    const isSame = (one: Fact, other: Fact) => isSameFact(fact, one, other);
+    if (isSame(mine, theirs)) return 'server';
     // All that the copy gives was taken off here since this tablet had sent it or heard of it.
     if (fact === 'diskon' && isTakenOff) return 'local';
     if (!told) return local.order.is_dirty === 1 ? 'local' : 'server';
@@ -95,8 +106,8 @@ function choiceBetween({ local, server, told, released }: BillVersions): Choice 
     // Whoever joins the bill to the next one takes its discount along. That it has none now is nobody's wish, and
     // gives way to a discount that the other tablet has given on it meanwhile.
     if (fact === 'diskon' && hasLeft(local) !== hasLeft(server)) {
-      if (hasLeft(local)) return theirs === before ? 'local' : 'server';
-      if (mine !== before) return 'local';
+      if (hasLeft(local)) return isSame(theirs, before) ? 'local' : 'server';
+      if (!isSame(mine, before)) return 'local';
     }
     const isHere = holdsHere({
       mine,
@@ -106,7 +117,7 @@ function choiceBetween({ local, server, told, released }: BillVersions): Choice 
       theirsAt: textOf(server.order.updated_at),
       isOlder: isLater,
       runMs: fact === 'diskon' && isKept ? 0 : RUN_MS,
-      isSame: Object.is,
+      isSame,
     });
     return isHere ? 'local' : 'server';
   };

@@ -5,7 +5,7 @@ import { holdsHere } from '@/sync/ground/own-changes';
 import type { Fact } from '@/sync/ground/server-values';
 import { isByHand } from '@/lib/order/discount';
 import { textOf } from '@/lib/parse-object';
-import { amountsIn, factsOf, isCalledOff, isSettled, isUnpaid, type BillCopy } from './bill-copy';
+import { factsOf, givenIn, isCalledOff, isSameGift, isSettled, isUnpaid, type BillCopy } from './bill-copy';
 import type { BillTrouble } from './bill-notices';
 import { RUN_MS } from './join-bill';
 import { isMoved, isTwinBill } from './line-reasons';
@@ -140,8 +140,9 @@ function whereStand(lines: readonly PulledRow[], portions: readonly Portion[]): 
 /** What was given by hand before the bill was joined, and was taken off by somebody who hadn't heard of that. */
 function replacedAmounts({ before, server }: BillChange, told: ToldBill | undefined): unknown[] {
   const stayed = [before, server].find((bill) => bill && isUnpaid(bill.order));
-  const isGiven = (amount: unknown) => stayed?.discounts.some((row) => isWhole(row) && row.amount === amount);
-  return stayed ? amountsIn(told?.isi.diskon).filter((amount) => !isGiven(amount)) : [];
+  const isGiven = (one: PulledRow) => stayed?.discounts.some((row) => isWhole(row) && isSameGift(row, one));
+  const replaced = stayed ? givenIn(told?.isi.diskon).filter((one) => !isGiven(one)) : [];
+  return replaced.map(({ amount }) => amount);
 }
 
 /** By hand, from another bill. */
@@ -221,6 +222,10 @@ export function lostDiscounts(
     const wasTold = factsOf(before).diskon === (known?.isi.diskon ?? null);
     const isPaidWithout =
       (isKnown || wasTold ? mine! > theirs! : mine !== theirs) || wasGiven < Number(discount?.amount);
+    // Of what has been ordered since, a percentage would be more.
+    const isShareGiven =
+      discount?.value_type === 'percent' &&
+      now.discounts.some((row) => isWhole(row) && isSameGift(row, discount));
     // Beside what was given by hand, nobody gets a voucher or a promotion, nor the other way round where it was known.
     const isOutdone = (one: PulledRow) =>
       now.discounts.some(
@@ -231,7 +236,12 @@ export function lostDiscounts(
     const sentAt = wasTold ? known?.ubahan.diskon?.pada : undefined;
     const mayBeMeant =
       sentAt !== undefined && Date.parse(textOf(now.order.updated_at)) - Date.parse(sentAt) >= RUN_MS;
-    return discount && isOwn && isPaidWithout && !isOutdone(discount) && !isElsewhere(discount, id)
+    return discount &&
+      isOwn &&
+      isPaidWithout &&
+      !isShareGiven &&
+      !isOutdone(discount) &&
+      !isElsewhere(discount, id)
       ? [{ kind: 'discount', order: now.order, amount: Number(discount.amount), mayBeMeant }]
       : [];
   });

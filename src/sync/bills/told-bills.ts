@@ -3,7 +3,7 @@ import { upsertQuietly } from '@/db/statements';
 import { parseObject } from '@/lib/parse-object';
 import { withBefore, type OwnChange, type OwnChanges } from '@/sync/ground/own-changes';
 import type { Fact } from '@/sync/ground/server-values';
-import type { BillFacts } from './bill-copy';
+import { isSameFact, type BillFacts } from './bill-copy';
 
 /**
  * What the server was last known to say of a bill. It is kept until the bill is paid: whoever joins its copies asks who
@@ -45,7 +45,7 @@ export function afterSending(told: ToldBill | undefined, sent: BillFacts, now: s
   const ubahan: Record<string, OwnChange<Fact>> = { ...told?.ubahan };
   for (const [key, value] of Object.entries(sent)) {
     const before = told?.isi[key] ?? null;
-    if (!told || before === value) continue;
+    if (!told || isSameFact(key, before, value)) continue;
     ubahan[key] = withBefore(ubahan[key], [before], now);
   }
   return { isi: sent, ubahan };
@@ -62,7 +62,8 @@ export function afterLostAnswer(told: ToldBill, here: BillFacts, there: BillFact
 export function withUnanswered(told: ToldBill, sent: BillFacts, now: string): ToldBill {
   const ubahan: Record<string, OwnChange<Fact>> = { ...told.ubahan };
   for (const [key, value] of Object.entries(sent)) {
-    if (value === (told.isi[key] ?? null) || ubahan[key]?.sebelum.includes(value)) continue;
+    const known = [told.isi[key], ...(ubahan[key]?.sebelum ?? [])];
+    if (known.some((one) => isSameFact(key, one, value))) continue;
     ubahan[key] = withBefore(ubahan[key], [value], now);
   }
   return { ...told, ubahan };

@@ -27,6 +27,9 @@ const given = (id: string, changes: PulledRow = {}): PulledRow => ({
   ...changes,
 });
 
+const share = (id: string, amount: number, changes: PulledRow = {}) =>
+  given(id, { value_type: 'percent', value: 10, amount, ...changes });
+
 function copy(discounts: PulledRow[], dish: PulledRow = {}, order: PulledRow = {}): BillCopy {
   const lines = [{ id: RICE, quantity: 2, unit_price: 20_000, status: 'pending', synced_at: SENT, ...dish }];
   const known = { id: 'nota', status: 'open', updated_at: SENT, ...order };
@@ -105,6 +108,20 @@ test.each<[string, here: BillCopy, there: BillCopy, before: PulledRow[], amounts
     [given(GIVEN)],
     [],
   ],
+  [
+    'in percent that somebody has taken off stays off, though it is more here with another dish',
+    copy([share(relatedId(GIVEN, 'simpan'), 6000, unsent)], {}, { updated_at: LATER, is_dirty: 1 }),
+    copy([]),
+    [share(GIVEN, 4000)],
+    [],
+  ],
+  [
+    'in percent that is taken off here stays off, though it is more there with another dish',
+    copy([], {}, { is_dirty: 1 }),
+    copy([share(relatedId(GIVEN, 'simpan'), 6000)], {}, { updated_at: LATER }),
+    [share(GIVEN, 4000)],
+    [],
+  ],
 ])('a discount %s', (_, local, server, before, amounts) => {
   const told = { isi: factsOf(copy(before)), ubahan: {} };
   const { discounts } = joinBill({ local, server, told, released: new Set([GIVEN]) });
@@ -129,6 +146,14 @@ test.each([
     expect(discounts.map(({ amount }) => amount)).toEqual(amounts);
   },
 );
+
+test('a percentage counts as given when it first was, and not when a dish has made it more', () => {
+  const [first, more] = [4000, 6000].map((amount) => copy([share(GIVEN, amount)]));
+  const known = afterSending({ isi: factsOf(copy([])), ubahan: {} }, factsOf(first!), SENT);
+  const told = afterSending(known, factsOf(more!), LATER);
+  const server = copy([], {}, { updated_at: '2026-03-07T05:00:30.000Z' });
+  expect(joinBill({ local: more!, server, told, released: new Set() }).discounts).toEqual([]);
+});
 
 test('a discount whose giver never got an answer gives way to the voucher that another tablet has given instead', () => {
   const local = copy([given(GIVEN, unsent)], {}, { is_dirty: 1 });
@@ -210,6 +235,13 @@ test('a discount that somebody has taken along to the next bill while the first 
     { id: 'nota-2', status: 'paid', discount_amount: 1000 },
   );
   const changes = new Map([...changesOf(next), ['nota', { before, server: now, now }]]);
+  expect(lostDiscounts(changes, NOTHING_ELSE)).toEqual([]);
+});
+
+test('a percentage isn’t missed in a payment without the dish that has made it more', () => {
+  const before = copy([share(relatedId(GIVEN, 'simpan'), 6000, unsent)]);
+  const now = copy([share(GIVEN, 4000)], {}, { status: 'paid', discount_amount: 4000 });
+  const changes = new Map([['nota', { before, server: now, now }]]);
   expect(lostDiscounts(changes, NOTHING_ELSE)).toEqual([]);
 });
 

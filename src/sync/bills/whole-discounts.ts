@@ -2,7 +2,7 @@ import { familyOf } from '@/lib/derived-id';
 import { isByHand } from '@/lib/order/discount';
 import { textOf } from '@/lib/parse-object';
 import type { PulledRow } from '@/sync/ground/statement';
-import { amountsIn, factsOf, type BillCopy } from './bill-copy';
+import { factsOf, givenIn, isSameFact, isSameGift, type BillCopy } from './bill-copy';
 import type { BillVersions, Choice } from './join-bill';
 
 /**
@@ -15,14 +15,14 @@ export function wholeDiscounts({ local, server, told, released }: BillVersions, 
   if (inPlace.length > 0) return inPlace;
   // A copy that the server had made before may tell of none, or of those that have gone to another bill since.
   const isOwnNews = choose('diskon') === 'local';
-  const isOld =
-    isOwnNews && [told?.isi.diskon, ...(told?.ubahan.diskon?.sebelum ?? [])].includes(factsOf(server).diskon);
+  const before = [told?.isi.diskon, ...(told?.ubahan.diskon?.sebelum ?? [])];
+  const isOld = isOwnNews && before.some((fact) => isSameFact('diskon', fact, factsOf(server).diskon));
   const there = isOld ? [] : whole(server).filter((row) => isByHand(row) && !released.has(textOf(row.id)));
   // Saved anew, it looks unsent. Where the server had it and has it no longer, somebody has put it together with another.
-  const had = amountsIn(told?.isi.diskon);
+  const had = givenIn(told?.isi.diskon);
   const families = new Set(whole(server).map(({ id }) => familyOf(textOf(id))));
-  const isNew = ({ id, amount, synced_at }: PulledRow) =>
-    !synced_at && (families.has(familyOf(textOf(id))) || !had.includes(amount));
+  const isNew = (row: PulledRow) =>
+    !row.synced_at && (families.has(familyOf(textOf(row.id))) || !had.some((one) => isSameGift(one, row)));
   const here = whole(local).filter((row) => isByHand(row) && (isOwnNews || isNew(row)));
   // Whoever saves a bill writes its discount anew: of one family, one is enough.
   const later = isOwnNews ? [...there, ...here] : [...here, ...there];

@@ -1,8 +1,8 @@
 import type { Tables } from '@/db/rows';
-import { calculateOrderTotals } from '@/lib/money/order-totals';
-import { resolveTariff } from '@/services/order/price/tariff';
 import { textOf } from '@/lib/parse-object';
-import { totalsColumns } from '@/services/order/bill/totals-columns';
+import { orderTotalsColumns } from '@/services/order/bill/recompute-totals';
+import { billContent } from '@/services/order/ground/bill-content';
+import type { StoredBill } from '@/services/order/ground/stored-bill';
 import type { Business, ServerDevice } from '#test/central-server/business';
 import type { PushRecord, Verdict } from './push';
 import {
@@ -162,14 +162,16 @@ function storeOrder(
     if (line.sender?.device === device.id || line.arrivedAt <= seen) removeLine(records, line.data.id);
   }
   const released = (head.potongan_dilepas ?? []) as unknown[];
+  const unknown = lacking('order_items');
+  const unheard = new Set(unknown.map(({ data }) => data.id));
   for (const { data, sender: from } of lacking('order_discounts')) {
+    if (unheard.has(data.order_item_id)) continue;
     const isManual = !data.promotion_id && !data.voucher_id;
     if (!isManual || from?.device === device.id || released.includes(data.id)) {
       records.remove('order_discounts', data.id);
     }
   }
   for (const { table, data } of children) records.store(table, data, sender);
-  const unknown = lacking('order_items');
   if (unknown.length === 0 && lacking('order_discounts').length === 0) return;
   if (!isSettled(order)) return reprice(business, head.id);
   if (!business.sync.billsLateDishes) return;
@@ -209,17 +211,14 @@ export function reprice({ sync: { records } }: Business, orderId: unknown): void
   const order = records.find('orders', orderId)!.data as unknown as Tables['orders'];
   const [first] = records.rows('outlets');
   const outlet = (records.find('outlets', order.outlet_id)?.data ?? first) as unknown as Tables['outlets'];
-  const lines = childrenOf(records, 'order_items', orderId)
-    .map(({ data }) => data as unknown as Tables['order_items'])
-    .filter(({ cancelled }) => !cancelled)
-    .map((line) => ({ ...line, discount: { amount: line.discount_amount ?? 0 } }));
-  const discounts = childrenOf(records, 'order_discounts', orderId)
-    .filter(({ data }) => !data.order_item_id)
-    .map(({ data }) => ({ amount: Number(data.amount) }));
-  const tariff = resolveTariff(outlet, null, order);
-  const totals = calculateOrderTotals(lines, tariff, discounts, order.loyalty_discount_amount ?? 0);
-  const fee = order.delivery_fee ?? 0;
-  records.change('orders', orderId, { ...totalsColumns(totals), total: totals.total + fee });
+  const rowsOf = (table: string) => childrenOf(records, table, orderId).map(({ data }) => data);
+  // A percentage is one of what is there now.
+  const content = billContent({
+    lines: rowsOf('order_items').filter(({ cancelled }) => !cancelled) as unknown as StoredBill['lines'],
+    modifiers: new Map(),
+    discounts: rowsOf('order_discounts') as unknown as StoredBill['discounts'],
+  });
+  records.change('orders', orderId, orderTotalsColumns(order, content, outlet));
 }
 
 /** The order's own rows, or those that hang on its lines. */

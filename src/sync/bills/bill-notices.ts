@@ -13,15 +13,20 @@ export type BillTrouble =
   | (Portion & { kind: 'overpaid' | 'missing' | 'late'; quantity: number })
   | { kind: 'discount'; order: PulledRow; amount: number; mayBeMeant?: boolean };
 
+const NOTHING_KNOWN = { drawers: new Map(), discounted: new Map() };
+
 /**
  * One for each bill and matter, with who and how much. Money that goes back is told for each dish alone: tablets hear of
  * the dishes in parts, and what one of them tells together another one, or the same, would ask for once more.
  */
 export function billNotices(
   troubles: readonly BillTrouble[],
-  drawers: BillsHere['drawers'] = new Map(),
+  { drawers, discounted }: Pick<BillsHere, 'drawers' | 'discounted'> = NOTHING_KNOWN,
 ): KeptNotice[] {
-  return [...groupBy(troubles, matterOf)].map(([key, [first, ...others]]) => {
+  const worthOf = (dish: Portion & { quantity: number }) => paidFor(dish, discounted.get(dish.order.id) ?? 0);
+  // Nobody gets money back for a present.
+  const told = troubles.filter((one) => one.kind !== 'overpaid' || worthOf(one) > 0);
+  return [...groupBy(told, matterOf)].map(([key, [first, ...others]]) => {
     const all = [first!, ...others];
     const { order } = first!;
     const guest = textOf(order.customer_name) || textOf(order.local_order_number);
@@ -56,10 +61,7 @@ export function billNotices(
         pesan: `${names} untuk ${guest} ditambah di sini saat bill-nya diubah di perangkat lain. Masukkan lagi supaya ikut ditagih.`,
       };
     }
-    const worth = paidFor(
-      order,
-      dishes.reduce((sum, { line, quantity }) => sum + priceTimesQty(Number(line.unit_price), quantity), 0),
-    );
+    const worth = dishes.reduce((sum, dish) => sum + worthOf(dish), 0);
     return {
       orderId: key,
       judul: 'Dibayar terlalu banyak',
@@ -74,7 +76,11 @@ function matterOf(trouble: BillTrouble): string {
   return trouble.kind === 'overpaid' ? `${matter}:${familyOf(textOf(trouble.line.id))}` : matter;
 }
 
-/** Of what the guest paid, the part for dishes of this price: with tax, service and discount. */
-function paidFor({ subtotal, total }: PulledRow, price: number): number {
-  return Number(subtotal) > 0 ? Math.round((Number(total) * price) / Number(subtotal)) : price;
+/** Of what the guest paid, the part for these portions: with tax, service and discounts. */
+function paidFor({ line, order, quantity }: Portion & { quantity: number }, wholeDiscount: number): number {
+  const onDishes = Math.max(0, Number(order.discount_amount ?? 0) - wholeDiscount);
+  const goods = Number(order.subtotal ?? 0) - onDishes;
+  const own = (Number(line.discount_amount ?? 0) * quantity) / Number(line.quantity);
+  const price = priceTimesQty(Number(line.unit_price), quantity) - own;
+  return Math.round(goods > 0 ? (Number(order.total) * price) / goods : price);
 }

@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { execute, query, runBatch } from '@/db/database';
 import { insertQuietly } from '@/db/statements';
 import { relatedId } from '@/lib/derived-id';
+import { formatRupiah } from '@/lib/money/money';
 import { portionId } from '@/lib/order/portion-id';
 import { newId } from '@/lib/uuid';
 import { loadPulledColumns } from '@/sync/ground/pulled-columns';
@@ -139,6 +140,23 @@ test.each([
     UPDATE orders SET status = 'paid', subtotal = ${subtotal}, total = ${subtotal}, is_dirty = 0 WHERE id = 'lain'`);
   await join({ orders: [{ ...bill, status: 'paid', subtotal: 20_000 }], order_items: [dish(RICE)] });
   expect((await listKeptNotices()).map(({ judul }) => judul)).toEqual(notices);
+});
+
+test.each([
+  ['with a tenth off the bill', 2500, null, 18_000],
+  ['beside a present', 5000, TEA, 20_000],
+  ['as a present', 20_000, portionId(dish(RICE), [], 'lain'), null],
+])('a dish that was paid twice %s is worth what the guest paid for it', async (_, amount, line, worth) => {
+  await joinHere();
+  await execute(`UPDATE order_items SET unit_price = 5000 WHERE id = '${TEA}';
+    UPDATE order_items SET discount_amount = ${amount} WHERE id = '${line ?? ''}';
+    INSERT INTO order_discounts (id, order_id, order_item_id, type, value_type, value, amount)
+      VALUES ('${newId()}', 'lain', ${line ? `'${line}'` : 'NULL'}, 'manual', 'nominal', ${amount}, ${amount});
+    UPDATE orders SET status = 'paid', subtotal = 25000, discount_amount = ${amount}, total = 25000 - ${amount},
+      is_dirty = 0 WHERE id = 'lain'`);
+  await join({ orders: [{ ...bill, status: 'paid', subtotal: 20_000 }], order_items: [dish(RICE)] });
+  const sums = (await listKeptNotices()).map(({ pesan }) => /Kembalikan (.*) kepada/.exec(pesan)![1]);
+  expect(sums).toEqual(worth ? [formatRupiah(worth)] : []);
 });
 
 /** The bill joins the other one, which has a dish of its own, and nobody has heard of that. */

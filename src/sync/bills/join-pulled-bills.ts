@@ -15,7 +15,13 @@ import type { BillChange } from './bill-change';
 import { callOffAgain, leftOutStatements, readLeftOutDishes, type LeftOutDishes } from './left-out-dishes';
 import { readFacts } from './read-bills';
 import { settlePortions } from './settle-portions';
-import { dropDoubledDiscounts, lostDiscounts, moveStrayDiscounts, moveStrayFees } from './stray-discounts';
+import {
+  discountedBills,
+  dropDoubledDiscounts,
+  lostDiscounts,
+  moveStrayDiscounts,
+  moveStrayFees,
+} from './stray-discounts';
 import { changeStatements } from './write-bills';
 
 /**
@@ -78,7 +84,7 @@ async function join(
         ...settlePortions(changes, facts, leftOut),
         ...lostDiscounts(changes, facts),
       ];
-      const told = billNotices(troubles, facts.drawers);
+      const told = billNotices(troubles, { ...facts, discounted: discountedBills(changes, facts) });
       return {
         obstacles: facts.obstacles,
         statements: [

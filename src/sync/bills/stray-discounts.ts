@@ -192,6 +192,17 @@ const isSameDiscount = (one: PulledRow, other?: PulledRow) =>
 const worthOf = (discounts: readonly PulledRow[]) =>
   discounts.reduce((sum, { amount }) => sum + Number(amount), 0);
 
+/** What is taken off each bill as a whole, now that these have changed. */
+export function discountedBills(
+  changes: ReadonlyMap<string, BillChange>,
+  { discounted }: BillsHere,
+): BillsHere['discounted'] {
+  const now = [...changes].map(
+    ([id, change]) => [id, worthOf(change.now.discounts.filter(isWhole))] as const,
+  );
+  return new Map([...discounted, ...now]);
+}
+
 /** Given here, and paid elsewhere without it. */
 export function lostDiscounts(
   changes: ReadonlyMap<string, BillChange>,

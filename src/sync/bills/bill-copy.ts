@@ -125,7 +125,7 @@ function contentKey({ modifiers, discounts }: BillCopy, line: PulledRow): string
   return JSON.stringify([
     ...[variant_id, unit_price, notes, teknisi_id].map(factOf),
     options.toSorted(),
-    isCalledOff(line) ? null : discountKey(own),
+    isCalledOff(line) ? null : discountKey(own.map(withoutShare)),
   ]);
 }
 
@@ -152,11 +152,11 @@ export const isSameGift = (one: PulledRow, other: PulledRow) =>
 /** Whether nobody has changed it: each by its name in `factsOf`. */
 export function isSameFact(name: string, one: Fact | undefined, other: Fact | undefined): boolean {
   if (name !== 'diskon') return (one ?? null) === (other ?? null);
-  const [left, right] = [one, other].map((fact) =>
-    discountKey(rowsIn(fact).map((row) => (row.value_type === 'percent' ? { ...row, amount: null } : row))),
-  );
+  const [left, right] = [one, other].map((fact) => discountKey(rowsIn(fact).map(withoutShare)));
   return left === right;
 }
+
+const withoutShare = (row: PulledRow) => (row.value_type === 'percent' ? { ...row, amount: null } : row);
 
 function rowsIn(discounts: Fact | undefined): PulledRow[] {
   const keys = JSON.parse(`[${discounts ?? ''}]`) as Fact[][];

@@ -1,7 +1,8 @@
 import { familyOf } from '@/lib/derived-id';
 import { groupBy } from '@/lib/group-by';
 import { priceTimesQty, subtractQty } from '@/lib/money/quantity';
-import { isByHand } from '@/lib/order/discount';
+import type { AppliedDiscount } from '@/lib/order/cart-line';
+import { isByHand, storedDiscountOn } from '@/lib/order/discount';
 import { textOf } from '@/lib/parse-object';
 import { nowIso } from '@/lib/time';
 import type { Fact } from '@/sync/ground/server-values';
@@ -55,7 +56,22 @@ export function joinBill(pulled: BillVersions): BillCopy {
     components: ofLines('components', versions, lines, choose),
     discounts: [...ofLines('discounts', versions, lines, choose), ...wholeDiscounts(versions, choose)],
   };
-  return withStatus(joined, versions, choose);
+  return withStatus(withSharesOfNow(joined), versions, choose);
+}
+
+/** One tablet may have changed how many there are of a dish, and the other what is taken off it in percent. */
+function withSharesOfNow(bill: BillCopy): BillCopy {
+  const lines = new Map(bill.lines.map((line) => [line.id, line]));
+  const discounts = bill.discounts.map((row) => {
+    const line = lines.get(row.order_item_id);
+    if (!line || isCalledOff(line) || row.value_type !== 'percent' || !isByHand(row)) return row;
+    const price = priceTimesQty(Number(line.unit_price), Number(line.quantity));
+    const { amount } = storedDiscountOn(price, { ...(row as unknown as AppliedDiscount), source: 'manual' });
+    if (amount === row.amount) return row;
+    lines.set(line.id, { ...line, discount_amount: amount });
+    return { ...row, amount };
+  });
+  return { ...bill, lines: [...lines.values()], discounts };
 }
 
 /**

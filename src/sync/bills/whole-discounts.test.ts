@@ -147,6 +147,17 @@ test.each([
   },
 );
 
+test('a dish of which one tablet takes off a portion, and another notes a wish, has the same percentage off as before', () => {
+  const off = (quantity: number, amount: number, changes: PulledRow = {}) =>
+    copy([share(GIVEN, amount, { order_item_id: RICE })], { quantity, discount_amount: amount, ...changes });
+  const told = { isi: factsOf(off(2, 4000)), ubahan: {} };
+  const local = off(1, 2000);
+  const server = off(2, 4000, { notes: 'Pedas' });
+  const { lines, discounts } = joinBill({ local, server, told, released: new Set() });
+  expect(lines).toMatchObject([{ quantity: 1, notes: 'Pedas', discount_amount: 2000 }]);
+  expect(discounts).toMatchObject([{ amount: 2000 }]);
+});
+
 test('a percentage counts as given when it first was, and not when a dish has made it more', () => {
   const [first, more] = [4000, 6000].map((amount) => copy([share(GIVEN, amount)]));
   const known = afterSending({ isi: factsOf(copy([])), ubahan: {} }, factsOf(first!), SENT);

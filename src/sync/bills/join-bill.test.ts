@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { textOf } from '@/lib/parse-object';
 import { newId } from '@/lib/uuid';
 import { newPortionId, portionId } from '@/lib/order/portion-id';
 import type { PulledRow } from '@/sync/ground/statement';
@@ -355,6 +356,31 @@ test('where two tablets have moved the same portions, they stay where they were 
       [id, 0],
     ]),
   );
+});
+
+test('the portion that was refused while another tablet moved it is the one that isn’t due, whatever the ids', () => {
+  const ordered = dish('5f0c2a1e-0000-4000-a000-000000000002');
+  const part = (line: PulledRow, place: string, order_id = place) => ({
+    line: dish(portionId(line, [], place), { quantity: 1, order_id }),
+    order: { id: order_id, status: 'open' },
+  });
+  const rest = part(ordered, 'sisa', 'nota');
+  const [divided, taken] = [part(ordered, 'nota-2'), part(rest.line, 'nota-3')];
+  // By id alone, the refused one would stay.
+  expect(textOf(taken.line.id) < textOf(divided.line.id)).toBe(true);
+  const refused = { ...rest, line: { ...rest.line, ...off } };
+  const due = {
+    kept: new Map([
+      [divided.line.id, 1],
+      [taken.line.id, 0],
+    ]),
+    overpaid: 0,
+    missing: 0,
+  };
+  expect(allotPortions([refused, divided, taken], 2000)).toEqual(due);
+  // Its bill was paid by somebody who knows the portion as moved.
+  const settled = { line: { ...rest.line, ...moved }, order: { id: 'nota', status: 'paid' } };
+  expect(allotPortions([settled, divided, taken], 2000, [refused])).toEqual(due);
 });
 
 test.each([

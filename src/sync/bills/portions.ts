@@ -57,15 +57,23 @@ export function countPortions(portions: readonly Portion[]): number {
 
 /**
  * Each portion that was ordered is in one place. Where two tablets have moved the same ones, all of them choose alike
- * which place it is: what is paid or called off stays, then what was moved on, then what was left behind there.
+ * which place it is: what is paid or called off stays, then what was moved on, then what was left behind there. What was
+ * called off where it had stood goes before any other.
  */
-export function allotPortions(portions: readonly Portion[], ordered: number, calledOffHere = 0): Allotment {
+export function allotPortions(
+  portions: readonly Portion[],
+  ordered: number,
+  calledOffHere: readonly Portion[] = [],
+): Allotment {
   const gone = linesThatMoved(portions);
   const ended = portions.filter((portion) => ['paid', 'off'].includes(stateOf(portion)));
   const rests = new Set(portions.map(({ line }) => tailFor(textOf(line.id), 'sisa')));
+  const off = [...ended.filter((portion) => stateOf(portion) === 'off'), ...calledOffHere];
+  const isOffThere = ({ id, order_id }: PulledRow) =>
+    off.some(({ line }) => tailFor(textOf(line.id), textOf(order_id)) === tailOf(textOf(id)));
   const rank = ({ line }: Portion) => {
     const id = textOf(line.id);
-    return `${gone.has(id) ? 2 : rests.has(tailOf(id)) ? 1 : 0}${id}`;
+    return `${isOffThere(line) ? 3 : gone.has(id) ? 2 : rests.has(tailOf(id)) ? 1 : 0}${id}`;
   };
   const open = portions
     .filter(
@@ -74,7 +82,7 @@ export function allotPortions(portions: readonly Portion[], ordered: number, cal
         (isTwin(portion.line) && (isUnpaid(portion.order) || isTwinBill(portion.order))),
     )
     .toSorted((one, other) => (rank(one) < rank(other) ? -1 : 1));
-  let left = ordered - countPortions(ended) - calledOffHere;
+  let left = ordered - countPortions(ended) - countPortions(calledOffHere);
   const paid = sumOf(ended.filter((portion) => stateOf(portion) === 'paid'));
   const overpaid = Math.min(paid, Math.max(0, -left));
   left -= sumOf(portions.filter((portion) => stateOf(portion) === 'late'));

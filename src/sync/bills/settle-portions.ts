@@ -49,11 +49,7 @@ export function settlePortions(
     // portions as they know them.
     if (ordered === null || rows.some(({ order }) => isRefused(order))) continue;
     const paidAgain = rows.filter((row) => stateOf(row) === 'paid' && textOf(row.line.id) in leftOut);
-    const { kept, overpaid, missing } = allotPortions(
-      rows,
-      ordered,
-      countPortions([...calledOff, ...paidAgain]),
-    );
+    const { kept, overpaid, missing } = allotPortions(rows, ordered, [...calledOff, ...paidAgain]);
     const refusal = refusalOf(calledOff);
     let off = countPortions(calledOff);
     for (const portion of rows) {

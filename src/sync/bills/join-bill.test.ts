@@ -38,6 +38,7 @@ function copy(order: PulledRow, ...lines: PulledRow[]): BillCopy {
 const BEFORE = copy({}, dish(RICE), dish(TEA));
 const off = { cancelled: 1, cancel_reason: 'Menu habis' };
 const moved = { cancelled: 1, cancel_reason: MERGED };
+const twin = { cancelled: 1, cancel_reason: ALREADY_MOVED };
 const added = dish(ICE, { synced_at: null });
 const gone = { status: 'cancelled', void_reason: 'Salah pesan', updated_at: LATE };
 
@@ -441,7 +442,6 @@ test('a dish that the server has moved to another bill, and only there, stays du
 });
 
 test('a tablet that has taken a dish for one that stands elsewhere believes who brings it back', () => {
-  const twin = { cancelled: 1, cancel_reason: ALREADY_MOVED };
   const local = copy({}, dish(RICE, twin), dish(TEA));
   const told = afterSending({ isi: factsOf(BEFORE), ubahan: {} }, factsOf(local), EARLY);
   const server = copy({ updated_at: LATE }, dish(RICE), dish(TEA));
@@ -469,6 +469,22 @@ test.each([
   const facts = { local: new Map(), told, portions } as unknown as BillsHere;
   settlePortions(changes, facts, {});
   expect(isCalledOff(changes.get('nota-2')!.now.lines[0]!)).toBe(isTakenOff);
+});
+
+test.each([
+  ['stands elsewhere, as the others say', {}, twin, ALREADY_MOVED],
+  ['is due where the others have brought it back', twin, {}, undefined],
+  ['that was called off here stays so', off, twin, off.cancel_reason],
+])('once the server has refused a payment for a dish, a portion of it %s', (_, here, there, reason) => {
+  const [now, server] = [here, there].map((changes) =>
+    copy({ id: 'nota-2' }, dish(partOf('nota-2'), { quantity: 1, ...changes })),
+  ) as [BillCopy, BillCopy];
+  const changes = new Map([['nota-2', { before: now, server, now }]]);
+  const refused = { id: 'nota', status: 'paid', is_dirty: 1, push_gagal: 1 };
+  const portions = [{ line: dish(RICE), order: refused }];
+  const facts = { local: new Map(), told: new Map(), portions } as unknown as BillsHere;
+  settlePortions(changes, facts, {});
+  expect(changes.get('nota-2')!.now.lines[0]!.cancel_reason).toBe(reason);
 });
 
 test('what is weighed anew on another tablet has its new weight', () => {

@@ -45,9 +45,13 @@ export function settlePortions(
     const gone = goneOf.get(family) ?? [];
     const calledOff = calledOffBeforePaid(changes, family);
     const ordered = orderedPortions([...rows, ...gone, ...calledOff].map(({ line }) => line));
+    if (ordered === null) continue;
     // The server has refused a payment for this dish. Other tablets never hear of that money, and go on with its
     // portions as they know them.
-    if (ordered === null || rows.some(({ order }) => isRefused(order))) continue;
+    if (rows.some(({ order }) => isRefused(order))) {
+      for (const row of rows) followServer(row, changes, local);
+      continue;
+    }
     const paidAgain = rows.filter((row) => stateOf(row) === 'paid' && textOf(row.line.id) in leftOut);
     const { kept, overpaid, missing } = allotPortions(rows, ordered, [...calledOff, ...paidAgain]);
     const refusal = refusalOf(calledOff);
@@ -90,6 +94,16 @@ function firstPaid(rows: readonly Portion[]): Portion | undefined {
 
 const isRefused = (order: PulledRow) =>
   isSettled(order) && order.is_dirty === 1 && Number(order.push_gagal) > 0;
+
+/** Whether a portion stands elsewhere, the server's copy of its bill tells. What people have called off stays so. */
+function followServer(portion: Portion, changes: Map<string, BillChange>, local: BillsHere['local']): void {
+  const { line, order } = portion;
+  const theirs = changes.get(textOf(order.id))?.server?.lines.find(({ id }) => id === line.id);
+  if (!theirs || isTwin(theirs) === isTwin(line)) return;
+  if ([line, theirs].some((one) => isCalledOff(one) && !isTwin(one))) return;
+  const { cancelled, cancel_reason, discount_amount } = theirs;
+  changeLine(portion, { cancelled, cancel_reason, discount_amount }, changes, local);
+}
 
 function asItIsNow(portion: Portion, changes: ReadonlyMap<string, BillChange>): Portion {
   const now = changes.get(textOf(portion.order.id))?.now;

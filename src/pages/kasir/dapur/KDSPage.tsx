@@ -9,6 +9,7 @@ import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { EmptyState } from '@/components/ui/StateMessage';
 import { TabBar } from '@/components/ui/TabBar';
 import { useAct } from '@/components/use-act';
+import { useGrowingList } from '@/components/use-growing-list';
 import { useHoldAutoLock } from '@/components/use-auto-lock';
 import { useNowTicker } from '@/components/use-now-ticker';
 import { useSave } from '@/components/use-save';
@@ -68,6 +69,7 @@ export function KDSPage() {
   const { shown, settle, hasJustMoved } = useSteadyBoard(cards, `${tab} ${station}`);
 
   const listed = useMemo(() => (view === 'nota' ? shown : shown.flatMap(oneByOne)), [shown, view]);
+  const { visible, hasMore, endRef } = useGrowingList(listed, `${tab} ${station} ${view}`);
 
   const canReject = useMayReject();
   const [rejected, setRejected] = useState<Chosen | null>(null);
@@ -175,9 +177,9 @@ export function KDSPage() {
         shown={listed}
         empty={<EmptyState drawing={tab === 'antrean' ? 'dapur' : 'kosong'} {...EMPTY[tab]} />}
       >
-        {(rows) => (
-          <div className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,352px),1fr))] items-start gap-3">
-            {rows.map((card) => (
+        {() => (
+          <div className="relative grid grid-cols-[repeat(auto-fill,minmax(min(100%,352px),1fr))] items-start gap-3">
+            {visible.map((card) => (
               <KdsOrderCard
                 key={view === 'nota' ? card.kunci : `${card.items[0]!.id}|${card.created_at}`}
                 card={card}
@@ -191,6 +193,9 @@ export function KDSPage() {
                 onReject={reject}
               />
             ))}
+            {hasMore && (
+              <div ref={endRef} aria-hidden className="pointer-events-none absolute bottom-0 h-300 w-px" />
+            )}
           </div>
         )}
       </QueryView>

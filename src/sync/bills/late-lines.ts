@@ -1,30 +1,36 @@
+import { familyOf } from '@/lib/derived-id';
 import { priceTimesQty } from '@/lib/money/quantity';
+import { textOf } from '@/lib/parse-object';
 import { isCalledOff, isSettled, type BillCopy } from './bill-copy';
 
 /**
  * What came to a bill after it was paid, where the server just leaves it there: the bill's sum is still the one that was
- * paid, and can't have had these dishes. Where another one costs as much, nobody could say which of them came late.
+ * paid, and can't have had these dishes. Where another one costs as much, nobody could say which of them came late; of
+ * portions of the same dish it doesn't matter, only how many they are.
  */
 export function lateLines({ order, lines }: Pick<BillCopy, 'order' | 'lines'>): ReadonlySet<unknown> {
   const paid = isSettled(order) ? Number(order.subtotal ?? 0) : 0;
   const prices = lines
     .filter((line) => !isCalledOff(line))
     .map(({ id, unit_price, quantity }) => ({
-      id,
+      id: textOf(id),
       price: priceTimesQty(Number(unit_price), Number(quantity)),
-    }));
+    }))
+    .toSorted((one, other) => (one.id < other.id ? -1 : 1));
   const late = prices.reduce((sum, { price }) => sum + price, 0) - paid;
   if (paid === 0 || late <= 0 || !canCost(prices, late)) return new Set();
-  const isLate = ({ id }: Priced) =>
-    !canCost(
-      prices.filter((one) => one.id !== id),
+  const isLate = ({ id, price }: Priced) => {
+    const isAlike = (one: Priced) => one.price === price && familyOf(one.id) === familyOf(id);
+    return !canCost(
+      prices.filter((one) => one.id < id || !isAlike(one)),
       late,
     );
+  };
   return new Set(prices.filter(isLate).map(({ id }) => id));
 }
 
 interface Priced {
-  id: unknown;
+  id: string;
   price: number;
 }
 

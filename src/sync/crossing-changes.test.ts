@@ -586,6 +586,26 @@ test('a dish that was called off here, and paid on another bill to which the ser
   expect(await listKeptNotices()).toEqual([]);
 });
 
+test('a dish that was called off here is told of once where the server refuses the payment from here for one that had it', async () => {
+  const { records } = server.business.sync;
+  storeBill();
+  addLine(server.business, 'nota', { name: 'Kopi', base_price: 9000 }, 1);
+  await sync();
+  await run("UPDATE order_items SET cancelled = 1, cancel_reason = 'Ditolak: Menu habis' WHERE id = 'teh'");
+  const { items, potonganDimuat } = await resumeOrderToCart('nota');
+  await promoteOpenOrderToPaid({ ...cashSale(counter, items), orderId: 'nota', potonganDimuat });
+  const paid = { status: 'paid', struk_kode: 'lain', subtotal: 14_000, total: 14_000 };
+  records.change('orders', 'nota', paid);
+  await sync(2);
+  const [notice, ...others] = await listKeptNotices();
+  expect([notice!.judul, others]).toEqual(['Dibayar terlalu banyak', []]);
+  expect(notice!.pesan).toMatch(new RegExp(`^1× Teh .* Kembalikan ${formatRupiah(5000)} `));
+  await forgetNotice(notice!);
+  records.change('orders', 'nota', { notes: 'Terima kasih' });
+  await sync(2);
+  expect(await listKeptNotices()).toEqual([]);
+});
+
 test('a dish that was called off with its bill stays so when the server brings it back on another', async () => {
   storeBill();
   server.business.sync.records.change('order_items', 'teh', { cancel_reason: 'Salah pesan' });

@@ -18,6 +18,7 @@ import { joinPulledBills } from '@/sync/bills/join-pulled-bills';
 import type { LeftOutDishes } from '@/sync/bills/left-out-dishes';
 import { findLeftOutDishes } from '@/sync/bills/pulled-bills';
 import { joinPulledRows } from '@/sync/rows/join-pulled-rows';
+import { tellOutpaidDishes } from '@/sync/bills/outpaid-bills';
 import { findUnpaidDishes, followPassedDishes } from '@/sync/bills/passed-dishes';
 import { tellCrossedMoney } from '@/sync/crossed/money';
 import { giveWayAfterRestore } from './after-restore';
@@ -94,6 +95,7 @@ export async function applyPullAnswer(
   const isLastPart = answer.masih_ada !== true;
   if (isLastPart) await tellLostDeposits();
   await followPassedDishes(facts.tables, isLastPart, unpaid);
+  await tellOutpaidDishes(facts.tables);
   if (isLastPart) await forgetRefusedPayments();
   await takeOutDoubledReturns(facts.tables);
   await giveBackPoints(facts.tables);

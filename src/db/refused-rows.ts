@@ -24,3 +24,10 @@ export const isUnheardPayment = (order: string) => `(${order}.is_dirty = 1 AND $
 /** Whether the refund gave back money that was taken here. */
 export const isOfOwnPayment = (refund: string) => `NOT (${refund}.is_dirty IS 0
   AND EXISTS (SELECT 1 FROM orders AS nota WHERE nota.id = ${refund}.order_id AND ${isUnheardPayment('nota')}))`;
+
+/** By order: a payment that the owner has decided on. */
+export const DECIDED_PAYMENT_KEY = 'pembayaran_diputuskan:';
+
+/** Whether the owner has let another payment count than the one that was taken here. */
+export const isReplacedPayment = (order: string) => `EXISTS (SELECT 1 FROM app_settings
+  WHERE key = '${DECIDED_PAYMENT_KEY}' || ${order}.id AND value ->> 'code' IS NOT ${order}.struk_kode)`;

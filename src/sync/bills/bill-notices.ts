@@ -55,10 +55,11 @@ export function billNotices(
       };
     }
     if (first!.kind === 'missing') {
+      const isKnownElsewhere = Boolean(dishes[0]!.line.synced_at);
       return {
         orderId: `terdesak:${key}:${textOf(dishes[0]!.line.id)}`,
         judul: 'Menu belum masuk bill',
-        pesan: `${names} untuk ${guest} ditambah di sini saat bill-nya diubah di perangkat lain. Masukkan lagi supaya ikut ditagih.`,
+        pesan: `${names} untuk ${guest} ditambah di sini saat bill-nya diubah di perangkat lain. Masukkan lagi supaya ikut ditagih.${isKnownElsewhere ? ` ${ONCE_ONLY}` : ''}`,
       };
     }
     const worth = dishes.reduce((sum, dish) => sum + worthOf(dish), 0);

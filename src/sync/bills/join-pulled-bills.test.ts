@@ -159,6 +159,19 @@ test.each([
   expect(sums).toEqual(worth ? [formatRupiah(worth)] : []);
 });
 
+test.each([
+  ['is entered again where it was ordered', TEA, null, [/ditagih\.$/]],
+  ['is left to whoever took the money, if the server has had it', TEA, EARLY, []],
+  ['is entered once, if others had moved it there', portionId(dish(TEA), [], 'nota'), EARLY, [/sekali saja/]],
+])('a dish that a payment elsewhere lacks %s', async (_, id, synced_at, notices) => {
+  const tea = { id, order_id: 'nota', name: 'Teh', quantity: 1, unit_price: 5000, subtotal: 5000 };
+  await runBatch([insertQuietly('order_items', { ...tea, synced_at })]);
+  await join({ orders: [{ ...bill, status: 'paid', subtotal: 20_000 }], order_items: [dish(RICE)] });
+  expect((await listKeptNotices()).map(({ pesan }) => pesan)).toEqual(
+    notices.map((text) => expect.stringMatching(text)),
+  );
+});
+
 /** The bill joins the other one, which has a dish of its own, and nobody has heard of that. */
 async function joinHere(): Promise<void> {
   const line = 'INSERT INTO order_items (id, order_id, name, quantity, unit_price, subtotal, synced_at)';

@@ -1,5 +1,6 @@
 import { query, runBatch } from '@/db/background';
 import { HELD_HERE_SQL, SETTLED_STATUS_SQL } from '@/db/order-status';
+import { isReplacedPayment } from '@/db/refused-rows';
 import { deleteSettingStatement, readSetting, settingUpsertStatement } from '@/db/settings';
 import { familyOf, isFirstOfFamily } from '@/lib/derived-id';
 import { groupBy } from '@/lib/group-by';
@@ -45,7 +46,16 @@ export async function followPassedDishes(
     `order_id NOT IN (SELECT value FROM json_each(?))`,
     [paid],
   );
-  const lost = waiting.filter((dish) => isOver(dish) && !billed.has(dish.line.id));
+  // Whoever took the money that counts tells of it.
+  const replaced = await existingAmong(
+    'orders',
+    waiting,
+    ({ order }) => order.id,
+    isReplacedPayment('orders'),
+  );
+  const lost = waiting.filter(
+    (dish) => isOver(dish) && !billed.has(dish.line.id) && !replaced.has(dish.order.id),
+  );
   const left = waiting.filter((dish) => !isOver(dish));
   if (late.length === 0 && left.length === stored.length) return;
   const notices = billNotices(

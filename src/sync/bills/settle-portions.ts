@@ -1,5 +1,5 @@
 import { ALREADY_MOVED } from '@/lib/order/move-reasons';
-import { derivedId, familyOf, tailFor, tailOf } from '@/lib/derived-id';
+import { derivedId, familyOf, isFirstOfFamily, tailFor, tailOf } from '@/lib/derived-id';
 import { groupBy } from '@/lib/group-by';
 import { priceTimesQty } from '@/lib/money/quantity';
 import { orderedPortions, portionId } from '@/lib/order/portion-id';
@@ -77,7 +77,12 @@ export function settlePortions(
     if (overpaid > 0 && paid) troubles.push({ kind: 'overpaid', ...paid, quantity: overpaid });
     const lost = missing > 0 && gone.find(({ order }) => isSettled(changes.get(textOf(order.id))!.now.order));
     // A present may have been earned only by what both bills had together: nobody misses it.
-    if (lost && !lost.line.added_by_promo && !bringBack(lost, missing, rows, changes, local)) {
+    if (
+      lost &&
+      !lost.line.added_by_promo &&
+      !wasPassed(lost) &&
+      !bringBack(lost, missing, rows, changes, local)
+    ) {
       troubles.push({ kind: 'missing', ...lost, quantity: missing });
     }
   }
@@ -154,6 +159,12 @@ function refusalOf([refused]: readonly Portion[]): PulledRow | undefined {
   const [cancel_reason] = Object.values(reasonsOf([refused]));
   return { ...progressColumns(refused.line), cancel_reason };
 }
+
+/**
+ * A new dish that the server has had is taken off a paid bill only where whoever took the money had heard of it since:
+ * that tablet tells of it (`passed-dishes`), and it would be charged twice.
+ */
+const wasPassed = ({ line }: Portion) => Boolean(line.synced_at) && isFirstOfFamily(textOf(line.id));
 
 /**
  * This tablet had joined a dish to a bill for which another one took the money without it. It is due again on the bill

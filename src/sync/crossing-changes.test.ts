@@ -606,6 +606,41 @@ test('a dish that was called off here is told of once where the server refuses t
   expect(await listKeptNotices()).toEqual([]);
 });
 
+test.each<[string, () => Promise<unknown>, RegExp[]]>([
+  [
+    'its cash is still to be counted',
+    async () => undefined,
+    [/^1× .* Buat bill baru/, / tunai .*Mutasi Kas .Cash In/],
+  ],
+  [
+    'its cash was counted before',
+    () => run("UPDATE shifts SET status = 'closed'"),
+    [/^1× .* Buat bill baru/, / tunai .*Mutasi Kas .Cash Out/],
+  ],
+  ['nothing, as its sale was voided', () => voidOrder(undoing('nota')), []],
+  ['nothing, as its money was given back', () => refundOrder(undoing('nota')), []],
+])(
+  'where the owner lets another payment of a bill count, people are told what to do about the one from here: %s',
+  async (_, follow, notices) => {
+    const { business } = server;
+    storeBill();
+    await sync();
+    const { items, potonganDimuat } = await resumeOrderToCart('nota');
+    const more = (await cartOf(1)).map((line) => ({ ...line, line_id: newId() }));
+    // Whoever has taken the other payment sees to what came too late for it.
+    addLine(business, 'nota', { name: 'Kopi', base_price: 9000 }, 1);
+    business.sync.records.change('orders', 'nota', { status: 'paid', struk_kode: 'lain' });
+    const sale = cashSale(counter, [...items, ...more]);
+    await promoteOpenOrderToPaid({ ...sale, orderId: 'nota', potonganDimuat });
+    await follow();
+    await sync(2);
+    settleByHand(business, heldRefusals(business)[0]!);
+    await sync(2);
+    const told = (await listKeptNotices()).map(({ pesan }) => pesan);
+    expect(told).toEqual(notices.map((text) => expect.stringMatching(text)));
+  },
+);
+
 test('a dish that was called off with its bill stays so when the server brings it back on another', async () => {
   storeBill();
   server.business.sync.records.change('order_items', 'teh', { cancel_reason: 'Salah pesan' });

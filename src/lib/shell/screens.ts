@@ -319,7 +319,12 @@ export const SCREENS = {
     right: { menu: (menu) => menu.shift },
   },
   closeShift: { path: '/shift/close', title: 'Tutup Shift', right: { menu: (menu) => menu.shift } },
-  cashMovements: { path: '/shift/cash', title: 'Mutasi Kas', right: { menu: (menu) => menu.shift } },
+  cashMovements: {
+    path: '/shift/cash',
+    title: 'Mutasi Kas',
+    signposts: ['lewat mutasi kas'],
+    right: { menu: (menu) => menu.shift },
+  },
   shiftSummary: {
     path: '/shift/summary/:shiftId',
     title: 'Ringkasan Shift',

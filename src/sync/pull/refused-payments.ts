@@ -2,17 +2,19 @@ import * as background from '@/db/background';
 import { writeChecked } from '@/db/checked-change';
 import type { BatchStatement, Query, SqlValue } from '@/db/database';
 import { paymentRowsCte } from '@/db/pembayaran-nota';
+import { DECIDED_PAYMENT_KEY } from '@/db/refused-rows';
 import { deleteSettingStatement } from '@/db/settings';
-import { derivedId } from '@/lib/derived-id';
+import { derivedId, FAMILY_LENGTH } from '@/lib/derived-id';
 import { nowIso } from '@/lib/time';
 import { movementStatement } from '@/services/cash/drawer-movement';
+import { noticeStatement } from '@/services/kitchen/kept-notices';
 import { refreshLowStockAlertCount } from '@/services/stock/low-stock';
 import { readMissingGoods, balancingIdOf, type UnbalancedGoods } from '@/services/stock/payment-goods';
 import { stockMovementStatements } from '@/services/stock/stock-movement';
+import { useKitchenPrintStore } from '@/stores/kitchen-print.store';
+import type { PulledRow } from '@/sync/ground/statement';
 import { wantWholeMastersStatement } from '@/sync/ground/whole-masters';
-
-/** By order: a payment that the owner has decided on. */
-const KEY = 'pembayaran_diputuskan:';
+import { forgottenPaymentNotices, type ForgottenPayment } from './forgotten-payment-notices';
 
 /** What waits with a refused payment until that is settled. */
 const OF_PAYMENT = [
@@ -28,18 +30,19 @@ export function decidedPaymentStatement(isDecided: string, values: readonly SqlV
   return {
     statement: `INSERT OR REPLACE INTO app_settings (key, value, updated_at)
       ${paymentRowsCte(isDecided)}
-      SELECT '${KEY}' || id, json_object('code', struk_kode, 'shiftId', shift_id, 'cash',
-        (SELECT COALESCE(SUM(nilai - dp), 0) FROM bn_bayar WHERE metode = 'cash')
-          + IIF(payment_method = 'cash', COALESCE(tip_amount, 0), 0)), ?
+      SELECT '${DECIDED_PAYMENT_KEY}' || id, json_object('code', struk_kode, 'shiftId', shift_id, 'cash',
+        IIF(status = 'paid', (SELECT COALESCE(SUM(nilai - dp), 0) FROM bn_bayar WHERE metode = 'cash')
+          + IIF(payment_method = 'cash', COALESCE(tip_amount, 0), 0), 0),
+        'dishes', json((SELECT json_group_array(json_object('id', id, 'name', name, 'quantity', quantity))
+          FROM order_items WHERE order_id = orders.id AND orders.status = 'paid' AND cancelled = 0
+            AND added_by_promo IS NULL AND synced_at IS NULL))), ?
       FROM orders WHERE id IN (SELECT id FROM bn_nota) AND struk_kode <> ''`,
     values: [...values, nowIso()],
   };
 }
 
-interface RefusedPayment {
+interface RefusedPayment extends ForgottenPayment {
   key: string;
-  orderId: string;
-  number: string;
   shiftId: string | null;
   /** What came into the drawer with it and was given back, both of which nobody else knows. */
   cashBack: number;
@@ -49,37 +52,66 @@ interface RefusedPayment {
   goods: UnbalancedGoods[];
 }
 
+interface StoredPayment extends Omit<RefusedPayment, 'goods' | 'left' | 'dishes'> {
+  code: string;
+  cash: number;
+  dishes: string | null;
+}
+
 /**
  * Guests whose money was taken on two tablets have eaten once. Where the owner lets the other payment count, this one
  * goes with all that hangs on it: its goods are in stock again, and its refund isn't taken for one of the other payment.
  */
 export async function forgetRefusedPayments(): Promise<void> {
-  const hasMoved = await writeChecked(
+  const { hasMoved, hasNews } = await writeChecked(
     readReplacedPayments,
-    (payments) => ({
-      statements: payments.length > 0 ? payments.flatMap(forgetStatements) : null,
-      result: payments.some(({ goods }) => goods.length > 0),
-    }),
+    (payments) => {
+      const notices = payments.filter(({ saleId }) => !saleId).flatMap(forgottenPaymentNotices);
+      return {
+        statements:
+          payments.length > 0
+            ? [...payments.flatMap(forgetStatements), ...notices.map(noticeStatement)]
+            : null,
+        result: { hasMoved: payments.some(({ goods }) => goods.length > 0), hasNews: notices.length > 0 },
+      };
+    },
     background,
   );
   if (hasMoved) void refreshLowStockAlertCount();
+  if (hasNews) await useKitchenPrintStore.getState().muatKabar();
 }
 
 async function readReplacedPayments(read: Query): Promise<RefusedPayment[]> {
-  const payments = await read<Omit<RefusedPayment, 'goods'> & { code: string }>(
+  const payments = await read<StoredPayment>(
     `SELECT key, nota.id AS orderId, nota.local_order_number AS number, value ->> 'code' AS code,
        value ->> 'shiftId' AS shiftId, (SELECT id FROM orders WHERE struk_kode = value ->> 'code') AS saleId,
-       MIN(value ->> 'cash', COALESCE(SUM(keluar.amount), 0)) AS cashBack, MAX(keluar.created_by) AS refundedBy
-     FROM app_settings CROSS JOIN orders AS nota ON nota.id = substr(key, ${KEY.length + 1})
+       value ->> 'cash' AS cash, MIN(value ->> 'cash', COALESCE(SUM(keluar.amount), 0)) AS cashBack,
+       MAX(keluar.created_by) AS refundedBy, IIF(COUNT(refunds.id) = 0, value -> 'dishes', NULL) AS dishes,
+       NULLIF(nota.customer_name, '') AS guest, users.name AS drawer, shifts.status = 'open' AS isOpen
+     FROM app_settings CROSS JOIN orders AS nota ON nota.id = substr(key, ${DECIDED_PAYMENT_KEY.length + 1})
      LEFT JOIN refunds ON refunds.order_id = nota.id AND refunds.synced_at IS NULL
      LEFT JOIN cash_mutations AS keluar ON keluar.id = refunds.cash_mutation_id
-     WHERE key GLOB '${KEY}*' AND nota.struk_kode IS NOT value ->> 'code' GROUP BY key`,
+     LEFT JOIN shifts ON shifts.id = value ->> 'shiftId'
+     LEFT JOIN users ON users.id = shifts.user_id
+     WHERE key GLOB '${DECIDED_PAYMENT_KEY}*' AND nota.struk_kode IS NOT value ->> 'code' GROUP BY key`,
   );
   return Promise.all(
-    payments.map(async ({ code, ...payment }) => ({
+    payments.map(async ({ code, cash, ...payment }) => ({
       ...payment,
+      left: cash - payment.cashBack,
+      dishes: await readLostDishes(read, payment.dishes),
       goods: payment.saleId ? [] : await readMissingGoods(read, code),
     })),
+  );
+}
+
+/** Of what only this tablet had on the bill, all that stands nowhere now. */
+function readLostDishes(read: Query, dishes: string | null): Promise<PulledRow[]> {
+  return read(
+    `SELECT value ->> 'id' AS id, value ->> 'name' AS name, value ->> 'quantity' AS quantity FROM json_each(?)
+     WHERE NOT EXISTS (SELECT 1 FROM order_items AS baris WHERE baris.id >= substr(value ->> 'id', 1, ${FAMILY_LENGTH})
+       AND baris.id < substr(value ->> 'id', 1, ${FAMILY_LENGTH}) || '~')`,
+    [dishes],
   );
 }
 

@@ -544,6 +544,31 @@ test('a dish that others move to a bill while it is paid here is told of where t
   expect(await listKeptNotices()).toMatchObject([{ pesan: expect.stringMatching(/^1× Kopi untuk/) }]);
 });
 
+test('of dishes that came too late for a payment, people are asked only for those that nobody else has taken money for', async () => {
+  const { sync: state } = server.business;
+  const { records } = state;
+  state.billsLateDishes = false;
+  storeBill();
+  await sync();
+  const { items, potonganDimuat } = await resumeOrderToCart('nota');
+  const tea = records.find('order_items', 'teh')!.data;
+  const coffee = { ...tea, id: newId(), name: 'Kopi', unit_price: 9000, subtotal: 9000 };
+  const bread = { ...tea, id: newId(), name: 'Roti', unit_price: 12_000, subtotal: 12_000 };
+  for (const dish of [coffee, bread]) {
+    records.store('order_items', { ...dish, id: portionId(dish, [], 'nota') });
+  }
+  await promoteOpenOrderToPaid({ ...cashSale(counter, items), orderId: 'nota', potonganDimuat });
+  await sync(2);
+  const told = async () => (await listKeptNotices()).map(({ pesan }) => pesan);
+  expect(await told()).toEqual([expect.stringMatching(/1× (Kopi, 1× Roti|Roti, 1× Kopi) untuk/)]);
+  // Another tablet hadn't heard that the coffee had moved.
+  const paid = { id: 'lain', local_order_number: 'B-2', struk_kode: 'lain' };
+  records.store('orders', { ...records.find('orders', 'nota')!.data, ...paid });
+  records.store('order_items', { ...coffee, order_id: 'lain' });
+  await sync();
+  expect(await told()).toEqual([expect.stringMatching(/^1× Roti untuk/)]);
+});
+
 test('a dish that others move to a bill while it is paid here was ordered before, and nobody is told of a new one', async () => {
   storeBill();
   await sync();

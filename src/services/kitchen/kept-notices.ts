@@ -1,4 +1,4 @@
-import { query, runBatch, type BatchStatement } from '@/db/database';
+import { query, runBatch, type BatchStatement, type Query } from '@/db/database';
 import { nowIso } from '@/lib/time';
 import { deleteSettingStatement, settingUpsertStatement } from '@/db/settings';
 
@@ -26,8 +26,8 @@ export function firstNoticeStatement(notice: KeptNotice): BatchStatement {
   };
 }
 
-export async function listKeptNotices(): Promise<KeptNotice[]> {
-  const rows = await query<{ value: string }>(
+export async function listKeptNotices(read: Query = query): Promise<KeptNotice[]> {
+  const rows = await read<{ value: string }>(
     `SELECT value FROM app_settings WHERE key GLOB '${PREFIX}*' ORDER BY updated_at`,
   );
   return rows.map(({ value }) => JSON.parse(value) as KeptNotice);

@@ -2,14 +2,14 @@ import { query, runBatch } from '@/db/background';
 import { HELD_HERE_SQL, SETTLED_STATUS_SQL } from '@/db/order-status';
 import { isReplacedPayment } from '@/db/refused-rows';
 import { deleteSettingStatement, readSetting, settingUpsertStatement } from '@/db/settings';
-import { familyOf, isFirstOfFamily } from '@/lib/derived-id';
+import { isFirstOfFamily } from '@/lib/derived-id';
 import { groupBy } from '@/lib/group-by';
 import { textOf } from '@/lib/parse-object';
 import { noticeStatement } from '@/services/kitchen/kept-notices';
 import { useKitchenPrintStore } from '@/stores/kitchen-print.store';
 import type { PulledRow, PulledTables } from '@/sync/ground/statement';
 import { isCalledOff, isSettled } from './bill-copy';
-import { billNotices } from './bill-notices';
+import { correctDueNotices, dueNotices } from './due-dishes';
 import { isMoved, wasSeen } from './line-reasons';
 
 const KEY = 'menu_terlewat';
@@ -30,6 +30,7 @@ export async function followPassedDishes(
   isLastPart: boolean,
   unpaid: readonly PassedDish[],
 ): Promise<void> {
+  if (isLastPart) await correctDueNotices();
   const stored = JSON.parse((await readSetting(KEY, query)) ?? '[]') as PassedDish[];
   const late = [...(await findLateDishes(tables)), ...unpaid];
   const known = new Set(late.map(({ line }) => line.id));
@@ -58,9 +59,7 @@ export async function followPassedDishes(
   );
   const left = waiting.filter((dish) => !isOver(dish));
   if (late.length === 0 && left.length === stored.length) return;
-  const notices = billNotices(
-    lost.map((dish) => ({ kind: 'late', ...dish, quantity: Number(dish.line.quantity) })),
-  );
+  const notices = await dueNotices(lost);
   await runBatch([
     left.length > 0 ? settingUpsertStatement(KEY, JSON.stringify(left)) : deleteSettingStatement(KEY),
     ...notices.map(noticeStatement),
@@ -79,18 +78,14 @@ export async function findUnpaidDishes({
     ({ id }) => id,
     `is_dirty = 0 AND ${SETTLED_STATUS_SQL} AND ${HELD_HERE_SQL}`,
   );
-  if (paidHere.size === 0) return [];
-  const paid = await query<{ id: string }>(
-    'SELECT id FROM order_items WHERE order_id IN (SELECT value FROM json_each(?))',
-    [JSON.stringify([...paidHere])],
-  );
   // Others may have joined them to it from their own bill, which doesn't have them any more.
-  const families = new Set(paid.map(({ id }) => familyOf(id)));
-  return unknownDishes(
-    orders.filter(({ id }) => paidHere.has(id)),
-    order_items,
-    (id) => !families.has(familyOf(id)),
-  );
+  return paidHere.size > 0
+    ? unknownDishes(
+        orders.filter(({ id }) => paidHere.has(id)),
+        order_items,
+        () => true,
+      )
+    : [];
 }
 
 async function findLateDishes({ orders = [], order_items = [] }: PulledTables): Promise<PassedDish[]> {

@@ -1,0 +1,86 @@
+import { query, runBatch } from '@/db/background';
+import { familyOf } from '@/lib/derived-id';
+import { groupBy } from '@/lib/group-by';
+import { toMilli } from '@/lib/money/quantity';
+import { orderedPortions } from '@/lib/order/portion-id';
+import { textOf } from '@/lib/parse-object';
+import {
+  forgetNoticeStatement,
+  listKeptNotices,
+  noticeStatement,
+  type KeptNotice,
+} from '@/services/kitchen/kept-notices';
+import { useKitchenPrintStore } from '@/stores/kitchen-print.store';
+import { billNotices } from './bill-notices';
+import { countPortions, stateOf, type Portion } from './portions';
+import { readPortions } from './pulled-bills';
+
+/** It says of what it is, so that it can be put right. */
+interface DueNotice extends KeptNotice {
+  bill: unknown;
+  /** All that came late of its dishes: some of it may stand there twice, or on another paid bill. */
+  late: readonly Portion[];
+}
+
+/** For whoever took the money: dishes that came too late for it, as far as nobody else has paid for them. */
+export async function dueNotices(dishes: readonly Portion[]): Promise<DueNotice[]> {
+  const bills = [...groupBy(dishes, ({ order }) => order.id)];
+  const notices = await Promise.all(
+    bills.map(([bill, ofBill]) => {
+      const families = new Set(ofBill.map(familyIn));
+      return dueNotice(
+        bill,
+        dishes.filter((dish) => families.has(familyIn(dish))),
+      );
+    }),
+  );
+  return notices.flat();
+}
+
+/** Others may have taken money for a dish, or called it off, before they heard that it had moved to a paid bill. */
+export async function correctDueNotices(): Promise<void> {
+  const told = (await listKeptNotices(query)).filter((notice): notice is DueNotice => 'late' in notice);
+  const changes = await Promise.all(
+    told.map(async (notice) => {
+      const now = await dueNotice(notice.bill, notice.late);
+      if (JSON.stringify(now) === JSON.stringify([notice])) return [];
+      return [forgetNoticeStatement(notice.orderId), ...now.map(noticeStatement)];
+    }),
+  );
+  if (changes.flat().length === 0) return;
+  await runBatch(changes.flat());
+  await useKitchenPrintStore.getState().muatKabar();
+}
+
+/** None, if nothing is left to pay. */
+async function dueNotice(bill: unknown, late: readonly Portion[]): Promise<DueNotice[]> {
+  const due = (await stillDue(late)).filter(({ order }) => order.id === bill);
+  const troubles = due.map((dish) => ({
+    kind: 'late' as const,
+    ...dish,
+    quantity: Number(dish.line.quantity),
+  }));
+  return billNotices(troubles).map((notice) => ({ ...notice, bill, late }));
+}
+
+const familyIn = ({ line }: Portion) => familyOf(textOf(line.id));
+
+/** Of each dish as many portions as nobody has paid or called off. Those on open bills give way to these. */
+async function stillDue(dishes: readonly Portion[]): Promise<Portion[]> {
+  const families = groupBy(dishes, familyIn);
+  const known = groupBy(await readPortions([...families.keys()], query), familyIn);
+  return [...families].flatMap(([family, late]) => {
+    const ids = new Set(late.map(({ line }) => line.id));
+    const others = (known.get(family) ?? []).filter(({ line }) => !ids.has(line.id));
+    const ordered = orderedPortions([...others, ...late].map(({ line }) => line));
+    if (ordered === null) return late;
+    let left = ordered - countPortions(others.filter((portion) => stateOf(portion) !== 'open'));
+    return late.flatMap((dish) => {
+      const quantity = toMilli(Number(dish.line.quantity));
+      const due = Math.max(0, Math.min(quantity, left));
+      left -= due;
+      if (due === quantity) return dish;
+      return due > 0 ? { ...dish, line: { ...dish.line, quantity: due / 1000 } } : [];
+    });
+  });
+}

@@ -1249,6 +1249,44 @@ test('what is changed on a bill, and changed back before any answer came, stays 
   expect(server.business.sync.records.find('orders', 'nota')!.data.notes).toBeNull();
 });
 
+test.each<[string, 'orders' | 'customers', Record<string, string | number>, isLostAgain?: boolean]>([
+  ['the kind of an order', 'orders', { order_type: 'delivery' }],
+  ['a delivery fee', 'orders', { delivery_fee: 10_000 }],
+  ['a fee, time and again,', 'orders', { delivery_fee: 10_000 }, true],
+  ['the note on a bill', 'orders', { notes: 'Pedas' }],
+  ['the name on a bill', 'orders', { customer_name: 'Budi' }],
+  ['a guest’s number', 'customers', { phone: '0811' }],
+])(
+  'whoever never heard that %s had arrived says it once more, and then gives way to whoever has undone it',
+  async (_, table, change, isLostAgain) => {
+    const [[column, value] = ['', '']] = Object.entries(change);
+    const { records } = server.business.sync;
+    storeBill();
+    records.store('customers', { id: 'nota', outlet_id: counter.outlet.id, name: 'Ani', is_active: 1 });
+    await sync();
+    const there = () => records.find(table, 'nota')!.data[column] ?? null;
+    const before = there();
+    const undo = (ms: number) => {
+      const updated_at = new Date(Date.parse(String(records.find(table, 'nota')!.data.updated_at)) + ms);
+      records.change(table, 'nota', { [column]: before, updated_at: updated_at.toISOString() });
+    };
+    await run(`UPDATE ${table} SET ${column} = ?, updated_at = ?, is_dirty = 1 WHERE id = 'nota'`, [
+      value,
+      nowIso(),
+    ]);
+    void server.disturb('/api/v1/mobile/sync/push', 'answer lost');
+    await syncNow(true);
+    undo(1000);
+    if (isLostAgain) void server.disturb('/api/v1/mobile/sync/push', 'answer lost');
+    await syncNow(true);
+    expect(there()).toBe(value);
+    undo(1);
+    await sync(2);
+    expect(there()).toBe(before);
+    expect(await query(`SELECT ${column} FROM ${table}`)).toEqual([{ [column]: before }]);
+  },
+);
+
 async function sync(times = 1): Promise<void> {
   for (let run = 0; run < times; run += 1) expect(await syncNow(true)).toMatchObject({ success: true });
 }

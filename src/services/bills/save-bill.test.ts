@@ -83,6 +83,23 @@ test('a bill that is saved again stays where its guests have gone meanwhile, wit
   });
 });
 
+test.each([
+  ['is no delivery any more', 'delivery', 'takeaway', 0, 'takeaway'],
+  ['is to be delivered now', 'takeaway', 'delivery', 0, 'delivery'],
+  ['is no delivery any more, unless a fee for it was typed here', 'delivery', 'takeaway', 9000, 'delivery'],
+] as const)(
+  'a saved bill that was opened here before another tablet changed it %s',
+  async (_, opened, elsewhere, fee, kept) => {
+    await startSale([1], { customerName: 'Wayan', orderType: opened });
+    const { orderId } = await keepCart();
+    cart().hydrateFromOrder(await resumeOrderToCart(orderId));
+    await run('UPDATE orders SET order_type = ?', [elsewhere]);
+    cart().setDeliveryFee(fee);
+    await keepCart();
+    expect(await getFirst('SELECT order_type FROM orders')).toEqual({ order_type: kept });
+  },
+);
+
 test('what another tablet has told the kitchen about a dish meanwhile stands, unless it is told otherwise here', async () => {
   await startSale([1, 1], { customerName: 'Wayan' });
   const { orderId } = await keepCart();

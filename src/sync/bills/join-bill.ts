@@ -130,6 +130,7 @@ function choiceBetween({ local, server, told, released }: BillVersions): Choice 
       theirs,
       told: before,
       own: told.ubahan[fact],
+      mineAt: textOf(local.order.updated_at),
       theirsAt: textOf(server.order.updated_at),
       isOlder: isLater,
       runMs: fact === 'diskon' && isKept ? 0 : RUN_MS,

@@ -89,6 +89,7 @@ function feeLeft({ before, server }: BillChange, told: ToldBill | undefined, cam
     theirs,
     told: told.isi.delivery_fee ?? 0,
     own: told.ubahan.delivery_fee,
+    mineAt: textOf(before.order.updated_at),
     theirsAt: textOf(server.order.updated_at),
     isOlder: false,
     runMs: RUN_MS,

@@ -1,7 +1,7 @@
 import type { BatchStatement, Query } from '@/db/database';
 import { upsertQuietly } from '@/db/statements';
 import { parseObject } from '@/lib/parse-object';
-import { withBefore, type OwnChange, type OwnChanges } from '@/sync/ground/own-changes';
+import { afterJoining, withBefore, type OwnChange, type OwnChanges } from '@/sync/ground/own-changes';
 import type { Fact } from '@/sync/ground/server-values';
 import { isSameFact, type BillFacts } from './bill-copy';
 
@@ -58,13 +58,29 @@ export function afterLostAnswer(told: ToldBill, here: BillFacts, there: BillFact
   return { isi: there, ubahan };
 }
 
+/** Both copies are joined; until then, the server had said what stands in `before`. */
+export function withDoubts(
+  { isi, ubahan }: ToldBill,
+  before: BillFacts,
+  { here, there, now }: Readonly<Record<'here' | 'there' | 'now', BillFacts>>,
+  isOlder: boolean,
+): ToldBill {
+  const changes = Object.entries(ubahan).map(([key, own]): [string, OwnChange<Fact>] => {
+    const [mine = null, theirs = null, told = null] = [here, there, before].map((facts) => facts[key]);
+    const isSame = (one: Fact | undefined, other: Fact | undefined) => isSameFact(key, one, other);
+    if (isSame(mine, theirs)) return [key, own];
+    return [key, afterJoining(own, { mine, theirs, told, isOlder, isSame }, isSame(now[key], mine))];
+  });
+  return { isi, ubahan: Object.fromEntries(changes) };
+}
+
 /** What has left here, and may have arrived. */
 export function withUnanswered(told: ToldBill, sent: BillFacts, now: string): ToldBill {
   const ubahan: Record<string, OwnChange<Fact>> = { ...told.ubahan };
   for (const [key, value] of Object.entries(sent)) {
     const known = [told.isi[key], ...(ubahan[key]?.sebelum ?? [])];
     if (known.some((one) => isSameFact(key, one, value))) continue;
-    ubahan[key] = withBefore(ubahan[key], [value], now);
+    ubahan[key] = { ...withBefore(ubahan[key], [value], now), ragu: false };
   }
   return { ...told, ubahan };
 }

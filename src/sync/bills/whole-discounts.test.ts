@@ -166,6 +166,21 @@ test('a percentage counts as given when it first was, and not when a dish has ma
   expect(joinBill({ local: more!, server, told, released: new Set() }).discounts).toEqual([]);
 });
 
+test.each([
+  ['once, which may not have known of it,', false, [1000]],
+  ['once more', true, []],
+])(
+  'a discount whose giver never got an answer, and that the server’s copy lacks %s, holds or not',
+  (_, ragu, amounts) => {
+    const local = copy([given(GIVEN, unsent)], {}, { is_dirty: 1 });
+    const server = copy([], {}, { updated_at: new Date(Date.parse(SENT) + 1).toISOString() });
+    const diskon = { sebelum: [factsOf(local).diskon!], pada: SENT, ragu };
+    const told = { isi: factsOf(copy([])), ubahan: { diskon } };
+    const { discounts } = joinBill({ local, server, told, released: new Set() });
+    expect(discounts.map(({ amount }) => amount)).toEqual(amounts);
+  },
+);
+
 test('a discount whose giver never got an answer gives way to the voucher that another tablet has given instead', () => {
   const local = copy([given(GIVEN, unsent)], {}, { is_dirty: 1 });
   const server = copy([given(relatedId(GIVEN, 'voucher'), VOUCHER)]);

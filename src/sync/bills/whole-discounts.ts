@@ -21,8 +21,11 @@ export function wholeDiscounts({ local, server, told, released }: BillVersions, 
   // Saved anew, it looks unsent. Where the server had it and has it no longer, somebody has put it together with another.
   const had = givenIn(told?.isi.diskon);
   const families = new Set(whole(server).map(({ id }) => familyOf(textOf(id))));
+  const wasUndone = !isOwnNews && told?.ubahan.diskon?.ragu;
   const isNew = (row: PulledRow) =>
-    !row.synced_at && (families.has(familyOf(textOf(row.id))) || !had.some((one) => isSameGift(one, row)));
+    !row.synced_at &&
+    !wasUndone &&
+    (families.has(familyOf(textOf(row.id))) || !had.some((one) => isSameGift(one, row)));
   const here = whole(local).filter((row) => isByHand(row) && (isOwnNews || isNew(row)));
   // Whoever saves a bill writes its discount anew: of one family, one is enough.
   const later = isOwnNews ? [...there, ...here] : [...here, ...there];

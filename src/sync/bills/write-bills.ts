@@ -13,7 +13,13 @@ import type { PulledRow } from '@/sync/ground/statement';
 import { buildUpsert } from '@/sync/ground/upsert';
 import type { PulledColumns } from '@/sync/ground/pulled-columns';
 import { factsOf, isSameBill, isSettled, isUnpaid, type BillCopy } from './bill-copy';
-import { afterLostAnswer, forgetBillStatement, rememberBillStatement, type ToldBill } from './told-bills';
+import {
+  afterLostAnswer,
+  forgetBillStatement,
+  rememberBillStatement,
+  withDoubts,
+  type ToldBill,
+} from './told-bills';
 import type { BillsHere, BillChange } from './bill-change';
 
 const CHILDREN = ['modifiers', 'components', 'discounts'] as const;
@@ -61,7 +67,7 @@ export function changeStatements(
       values: [id, textOf(row.id), nowIso()],
     })),
     ...tableStatements(before.order, order, isNews),
-    ...(server ? [toldStatement(id, server, before, told.get(id))] : []),
+    ...(server ? [toldStatement(id, { ...change, server }, told.get(id))] : []),
   ];
 }
 
@@ -83,19 +89,19 @@ const stillUnsent = ({ synced_at }: PulledRow) => (synced_at === null ? { synced
 
 function toldStatement(
   id: string,
-  server: BillCopy,
-  before: BillCopy,
+  { before, server, now }: BillChange & { server: BillCopy },
   known: ToldBill | undefined,
 ): BatchStatement {
   if (isSettled(server.order)) return forgetBillStatement(id);
-  const isi = factsOf(server);
-  const isUnheard = known && before.order.is_dirty === 1;
-  return rememberBillStatement(
-    id,
-    isUnheard
-      ? afterLostAnswer(known, factsOf(before), isi, textOf(server.order.updated_at))
-      : { isi, ubahan: known?.ubahan ?? {} },
-  );
+  const [here, there] = [before, server].map(factsOf);
+  if (!known) return rememberBillStatement(id, { isi: there!, ubahan: {} });
+  const [mineAt, theirsAt] = [before, server].map(({ order }) => textOf(order.updated_at));
+  const told =
+    before.order.is_dirty === 1
+      ? afterLostAnswer(known, here!, there!, theirsAt!)
+      : { isi: there!, ubahan: known.ubahan };
+  const copies = { here: here!, there: there!, now: factsOf(now) };
+  return rememberBillStatement(id, withDoubts(told, known.isi, copies, mineAt! > theirsAt!));
 }
 
 /**

@@ -8,6 +8,8 @@
 export interface OwnChange<Value> {
   sebelum: readonly Value[];
   pada: string;
+  /** It may have been undone since: nobody has heard here whether it ever arrived. */
+  ragu?: boolean;
 }
 
 export type OwnChanges<Value> = Readonly<Record<string, OwnChange<Value>>>;
@@ -24,7 +26,8 @@ export interface TwoVersions<Value> {
   /** What has left here since, and may have arrived. */
   unanswered?: readonly Value[];
   own: OwnChange<Value> | undefined;
-  /** When the server's copy was changed, and whether that was before this tablet's. */
+  /** When both copies were changed, and whether the server's was first. */
+  mineAt: string;
   theirsAt: string;
   isOlder: boolean;
   /** So long before it arrives, another tablet may have read what it sends. */
@@ -34,10 +37,15 @@ export interface TwoVersions<Value> {
 
 /** Whether this tablet's version holds: only this one has changed it, or has changed it later. */
 export function holdsHere<Value>(versions: TwoVersions<Value>): boolean {
-  const { mine, theirs, told, unanswered = [], isOlder, isSame } = versions;
+  const { mine, theirs, told, unanswered = [], own, isOlder, isSame } = versions;
+  if (own?.ragu && (isSame(mine, told) || isAnswer(versions))) return false;
   if (isUnaware(versions) || unanswered.some((one) => isSame(one, theirs))) return true;
   return !isSame(mine, told) && (isOlder || isSame(theirs, told));
 }
+
+/** Whoever joins this tablet's copy with another one sends it with the time just after: it has arrived. */
+const isAnswer = ({ mineAt, theirsAt }: Pick<TwoVersions<unknown>, 'mineAt' | 'theirsAt'>) =>
+  Date.parse(theirsAt) - Date.parse(mineAt) === 1;
 
 /** The copy is as it was before a change that the server has taken from here: it was sent without knowing of that. */
 function isUnaware<Value>({ theirs, own, theirsAt, runMs, isSame }: TwoVersions<Value>): boolean {
@@ -46,11 +54,32 @@ function isUnaware<Value>({ theirs, own, theirsAt, runMs, isSame }: TwoVersions<
   return !theirsAt || Date.parse(theirsAt) - Date.parse(own.pada) < runMs;
 }
 
+/**
+ * Both versions are joined. A change that had left here unanswered, and that a later copy lacks, is sent once more: if
+ * somebody has undone it, that tablet says so again, and then it holds.
+ */
+export function afterJoining<Value>(
+  own: OwnChange<Value>,
+  {
+    mine,
+    theirs,
+    told,
+    unanswered = [],
+    isOlder,
+    isSame,
+  }: Omit<TwoVersions<Value>, 'own' | 'mineAt' | 'theirsAt' | 'runMs'>,
+  isHeld: boolean,
+): OwnChange<Value> {
+  const hasLeft = [...own.sebelum, ...unanswered].some((one) => isSame(one, mine));
+  const isUnheard = hasLeft && !isOlder && isSame(theirs, told);
+  return { ...own, ragu: isHeld && (own.ragu || isUnheard) };
+}
+
 /** The server has taken what stands here: other tablets may still send what it had before. */
 export function withBefore<Value>(
   own: OwnChange<Value> | undefined,
   before: readonly Value[],
   takenAt: string,
 ): OwnChange<Value> {
-  return { sebelum: [...(own?.sebelum ?? []), ...before], pada: takenAt };
+  return { ...own, sebelum: [...(own?.sebelum ?? []), ...before], pada: takenAt };
 }

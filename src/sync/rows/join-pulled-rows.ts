@@ -6,7 +6,7 @@ import { useKitchenPrintStore } from '@/stores/kitchen-print.store';
 import { crossedNoticeStatements, withoutTold, type Crossed } from '@/sync/crossed/notices';
 import type { PulledRow, PulledTables } from '@/sync/ground/statement';
 import { sqlValueOf } from '@/sync/ground/server-values';
-import { partsThatHold, timeAfter, toldAnew } from './join-row';
+import { changesAfterJoining, partsThatHold, timeAfter, toldAnew } from './join-row';
 import { columnsOf, isSamePart, partsOf } from '@/sync/ground/row-parts';
 import {
   forgetRowStatement,
@@ -68,6 +68,7 @@ function join(told: ToldRow, { here, mine, theirs, notices }: Versions): Checked
   const parts = partsOf(told.table);
   const held = partsThatHold(told, mine, theirs);
   const taken = isUnsent(here) ? parts.filter((part) => isSamePart(part, mine, theirs)) : [];
+  const known = { ...told, ubahan: changesAfterJoining(told, mine, theirs, held) };
   const isNews = held.length > 0;
   const changes: PulledRow = {
     ...columnsOf(parts.flat(), theirs),
@@ -79,7 +80,7 @@ function join(told: ToldRow, { here, mine, theirs, notices }: Versions): Checked
     obstacles: [changedSince(told, here)],
     statements: [
       ...changeStatements(told, here, changes),
-      ...rememberRowStatements(toldAnew(withTaken(told, taken, mine), mine, theirs, held)),
+      ...rememberRowStatements(toldAnew(withTaken(known, taken, mine), mine, theirs, held)),
       ...notices.flatMap(crossedNoticeStatements),
     ],
     result: notices,

@@ -1,5 +1,6 @@
 import { textOf } from '@/lib/parse-object';
-import { holdsHere } from '@/sync/ground/own-changes';
+import { serverNowIso } from '@/lib/server-clock';
+import { afterJoining, holdsHere, type TwoVersions } from '@/sync/ground/own-changes';
 import type { PulledRow } from '@/sync/ground/statement';
 import { columnsOf, isSamePart, partsOf, type Part } from '@/sync/ground/row-parts';
 import { withContent, type ToldRow } from './told-rows';
@@ -12,22 +13,43 @@ const RUN_MS = 20_000;
  * changed, and of what both have changed the later.
  */
 export function partsThatHold(told: ToldRow, mine: PulledRow, theirs: PulledRow): Part[] {
-  const isLater = textOf(mine.updated_at) >= textOf(theirs.updated_at);
   return partsOf(told.table).filter((part) => {
     if (isSamePart(part, mine, theirs)) return false;
     if (part[0] === 'status' && (mine.dp_nasib || theirs.dp_nasib)) return isDecisionHere(mine, theirs);
-    return holdsHere({
-      mine,
-      theirs,
-      told: told.isi,
-      unanswered: told.terkirim,
-      own: told.ubahan[part[0]],
-      theirsAt: textOf(theirs.updated_at),
-      isOlder: isLater,
-      runMs: RUN_MS,
-      isSame: (one, other) => isSamePart(part, one, other),
-    });
+    return holdsHere(versionsOf(part, told, mine, theirs));
   });
+}
+
+function versionsOf(part: Part, told: ToldRow, mine: PulledRow, theirs: PulledRow): TwoVersions<PulledRow> {
+  const [mineAt, theirsAt] = [mine, theirs].map(({ updated_at }) => textOf(updated_at));
+  return {
+    mine,
+    theirs,
+    told: told.isi,
+    unanswered: told.terkirim,
+    own: told.ubahan[part[0]],
+    mineAt: mineAt!,
+    theirsAt: theirsAt!,
+    isOlder: mineAt! >= theirsAt!,
+    runMs: RUN_MS,
+    isSame: (one, other) => isSamePart(part, one, other),
+  };
+}
+
+/** What is known of the changes that hold here, or gave way. */
+export function changesAfterJoining(
+  told: ToldRow,
+  mine: PulledRow,
+  theirs: PulledRow,
+  held: readonly Part[],
+): ToldRow['ubahan'] {
+  const different = partsOf(told.table).filter((part) => !isSamePart(part, mine, theirs));
+  const changes = different.flatMap((part) => {
+    const isHeld = held.includes(part);
+    const own = told.ubahan[part[0]] ?? (isHeld ? { sebelum: [], pada: serverNowIso() } : undefined);
+    return own ? [[part[0], afterJoining(own, versionsOf(part, told, mine, theirs), isHeld)] as const] : [];
+  });
+  return { ...told.ubahan, ...Object.fromEntries(changes) };
 }
 
 /**

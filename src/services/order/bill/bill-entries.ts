@@ -46,9 +46,9 @@ export async function withEntriesOfBill<Cart extends CartContent>(cart: Cart): P
   }));
   const stored = billEntries(order);
   const isUntouched = (entry: keyof typeof stored) => cart[entry] === opened[entry];
-  // What a delivery costs was shown with the bill.
-  const isDelivered = [cart, stored].some(({ orderType }) => orderType === 'delivery');
-  const entries = [...TYPED.filter(isUntouched), ...(!isDelivered && PLACE.every(isUntouched) ? PLACE : [])];
+  // What is delivered at a fee that was typed here stays a delivery.
+  const isPlaceUntouched = [...PLACE, 'deliveryFee' as const].every(isUntouched);
+  const entries = [...TYPED.filter(isUntouched), ...(isPlaceUntouched ? PLACE : [])];
   return {
     ...cart,
     ...Object.fromEntries(entries.map((entry) => [entry, stored[entry]])),

@@ -141,3 +141,52 @@ test('an open bill that grows or is paid moves no other while somebody may be ab
   await expect.poll(names).toEqual(['Budi']);
   expect((await bills.boundingBox())!.y).toBe(first!.y);
 });
+
+const LONG = 40;
+
+test.each([
+  { what: 'open bill', path: '/kasir/open-bill', status: 'served' },
+  { what: 'order in the kitchen', path: '/kasir/kds', status: 'pending' },
+] as const)(
+  'the last of many comes into sight by scrolling, and stays there: $what',
+  async ({ path, status }) => {
+    const { page } = await openBusiness(WITH_DATABASE, { screen: 'phone' });
+    const order = (numbers: number[]) =>
+      page.evaluate(
+        async ({ ids, line }) => {
+          const { getFirst, insertRow, runBatch } = appDatabase;
+          const { id: outlet_id } = (await getFirst<{ id: string }>('SELECT id FROM outlets'))!;
+          await runBatch(
+            ids.flatMap((at) => {
+              const id = `banyak-${at}`;
+              const created_at = new Date(Date.now() - at * 1000).toISOString();
+              const from = { outlet_id, created_at, order_type: 'takeaway', status: 'open' } as const;
+              const guest = { customer_name: `Tamu ${at}`, total: 10_000 };
+              const dish = { name: 'Teh', quantity: 1, unit_price: 10_000, subtotal: 10_000, created_at };
+              return [
+                insertRow('orders', { id, local_order_number: `K1-${at}`, ...from, ...guest }),
+                insertRow('order_items', { id: `${id}-1`, order_id: id, status: line, ...dish }),
+              ];
+            }),
+          );
+        },
+        { ids: numbers, line: status },
+      );
+    await order(Array.from({ length: LONG }, (_, at) => at + 1));
+    await arriveAt(page, path);
+    const cards = page.getByRole('article');
+    await cards.first().waitFor();
+    await expect
+      .poll(async () => {
+        await cards.last().scrollIntoViewIfNeeded();
+        return cards.count();
+      })
+      .toBe(LONG);
+    const last = cards.nth(LONG - 1);
+    await last.scrollIntoViewIfNeeded();
+    const before = await last.boundingBox();
+    await order([0]);
+    await expect.poll(() => cards.count()).toBe(LONG + 1);
+    expect(await last.boundingBox()).toEqual(before);
+  },
+);

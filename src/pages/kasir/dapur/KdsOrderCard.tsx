@@ -37,7 +37,7 @@ export const KdsOrderCard = memo(function KdsOrderCard(props: KdsOrderCardProps)
   return (
     <article
       aria-label={`${placeOf(card)}, #${card.local_order_number}`}
-      className={`overflow-hidden rounded-kartu bg-kertas [contain-intrinsic-size:auto_320px] [content-visibility:auto] ${isOldest ? 'outline-8 outline-tinta' : ''} ${isDone ? 'opacity-50' : ''}`}
+      className={`overflow-hidden rounded-kartu bg-kertas ${isOldest ? 'outline-8 outline-tinta' : ''} ${isDone ? 'opacity-50' : ''}`}
     >
       <CardHead {...props} />
       <ul>

@@ -52,7 +52,7 @@ export const BillCard = memo(function BillCard({
   return (
     <article
       aria-label={name}
-      className={`flex flex-col gap-2 rounded-kartu bg-kertas px-4 py-2.5 inset-ring inset-ring-garis [contain-intrinsic-size:auto_140px] [content-visibility:auto] ${isGone ? 'invisible' : ''}`}
+      className={`flex flex-col gap-2 rounded-kartu bg-kertas px-4 py-2.5 inset-ring inset-ring-garis ${isGone ? 'invisible' : ''}`}
     >
       <button
         type="button"

@@ -34,7 +34,8 @@ test('a waiter takes no bill to a payment, and a manager closes a forgotten draw
   await page.keyboard.press('Escape');
   await bill.getByRole('button', { name: 'Tambah pesanan', exact: true }).click();
   await menuReady(page);
-  await page.locator('[data-menu]', { hasText: 'Es Jeruk' }).click();
+  // Drinks have a discount of their own every afternoon.
+  await page.locator('[data-menu]', { hasText: 'Roti Bakar' }).click();
   await page.getByRole('button', { name: 'Diskon', exact: true }).click();
   await page.getByText(/^Akun ini tidak punya hak memberi diskon/).waitFor();
 

@@ -1,4 +1,4 @@
-import type { DrawingName } from '@/components/ui/Drawing';
+import type { DrawingName } from '@/components/ui/drawing-pictures';
 import type { TagState } from '@/components/ui/StateTag';
 import type { NavBadgeCounts } from '@/components/use-nav-badge-counts';
 import type { HomeTile, HomeTileId } from '@/lib/shell/home-tiles';

@@ -1,6 +1,6 @@
 import { useState } from 'react';
+import { dishDrawing } from './dish-drawing';
 import { DISH_GROUNDS, dishPicture } from './dish-picture';
-import { Drawing } from './Drawing';
 
 /** A dish in a list: its photo, else the drawing that also stands at the counter. */
 export function DishThumbnail({
@@ -14,19 +14,23 @@ export function DishThumbnail({
 }) {
   const [unreadable, setUnreadable] = useState<string>();
   const { drawing, letters, ground } = dishPicture(name, category ?? '');
+  const shownPhoto = photo !== unreadable && photo;
   return (
-    <span className={`grid size-12 shrink-0 place-items-center rounded-tombol ${DISH_GROUNDS[ground]}`}>
-      {photo && photo !== unreadable ? (
+    <span
+      aria-hidden
+      className={`grid size-12 shrink-0 place-items-center rounded-tombol bg-size-[2.5rem] text-[0.75rem] ${DISH_GROUNDS[ground]} ${shownPhoto ? '' : dishDrawing(drawing)}`}
+    >
+      {shownPhoto ? (
         <img
-          src={photo}
+          src={shownPhoto}
           alt=""
           decoding="async"
           // Its own corners cost less than a ground that cuts whatever lies on it.
           className="size-full rounded-[inherit] object-cover"
-          onError={() => setUnreadable(photo)}
+          onError={() => setUnreadable(shownPhoto)}
         />
       ) : (
-        <Drawing name={drawing} letters={letters} className="w-10" />
+        letters
       )}
     </span>
   );

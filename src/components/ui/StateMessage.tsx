@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
-import { Drawing, type DrawingName } from './Drawing';
+import { Drawing } from './Drawing';
+import type { DrawingName } from './drawing-pictures';
 import { wayOn } from './WayOn';
 
 /** A picture, one sentence, and a way on when there is one. */

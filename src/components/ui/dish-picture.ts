@@ -1,4 +1,4 @@
-import type { DrawingName } from './Drawing';
+import type { DrawingName } from './drawing-pictures';
 
 export type DishGround = 'kopi' | 'segar' | 'makan' | 'camilan';
 

@@ -15,7 +15,8 @@ import {
 } from 'lucide-react';
 import { useState } from 'react';
 import { QueryView } from '@/components/QueryView';
-import { Drawing, type DrawingName } from '@/components/ui/Drawing';
+import { Drawing } from '@/components/ui/Drawing';
+import type { DrawingName } from '@/components/ui/drawing-pictures';
 import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
 import { Screen } from '@/components/ui/Screen';

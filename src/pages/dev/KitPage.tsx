@@ -15,8 +15,7 @@ import { DataTable } from '@/components/ui/DataTable';
 import { DateField } from '@/components/ui/DateField';
 import { DayRangeFields, lastDays } from '@/components/ui/DayRangeFields';
 import { DetailPanel } from '@/components/ui/DetailPanel';
-import { dishPicture } from '@/components/ui/dish-picture';
-import { Drawing } from '@/components/ui/Drawing';
+import { DishThumbnail } from '@/components/ui/DishThumbnail';
 import { Figures } from '@/components/ui/Figures';
 import { Filters } from '@/components/ui/Filters';
 import { FormSheet } from '@/components/ui/FormSheet';
@@ -158,10 +157,9 @@ function Signs() {
       <Row>
         <AppLogo />
         <Avatar name="Ratna" />
-        {['Kopi Susu', 'Nasi Goreng', 'Es Jeruk', 'Pancake Madu'].map((name) => {
-          const { drawing, letters } = dishPicture(name);
-          return <Drawing key={name} name={drawing} letters={letters} className="w-16" />;
-        })}
+        {['Kopi Susu', 'Nasi Goreng', 'Es Jeruk', 'Pancake Madu'].map((name) => (
+          <DishThumbnail key={name} name={name} />
+        ))}
       </Row>
     </Panel>
   );

@@ -1,7 +1,7 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { FileSpreadsheet } from 'lucide-react';
-import { useCallback, useMemo, useState } from 'react';
-import { QueryView } from '@/components/QueryView';
+import { useCallback, useMemo, useState, type ReactNode } from 'react';
+import { QueryView, type Reading } from '@/components/QueryView';
 import { AddButton } from '@/components/ui/AddButton';
 import { Button } from '@/components/ui/Button';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
@@ -33,7 +33,6 @@ export function ProductListTab({
 }) {
   const cache = useQueryClient();
   const products = useQuery(menuItemsQuery);
-  const [typed, setTyped] = useState('');
   const [categoryId, setCategoryId] = useState('');
   const mayImport = useCanEditMenu();
   const userId = useAuthStore((state) => state.currentUser?.id ?? '');
@@ -72,7 +71,7 @@ export function ProductListTab({
     () => (categoryId ? products.data?.filter((item) => item.category_id === categoryId) : products.data),
     [products.data, categoryId],
   );
-  const shown = useSearch(inCategory, typed, matchesMenuSearch);
+  const filter = useMemo(() => <CategoryFilter value={categoryId} onChange={setCategoryId} />, [categoryId]);
   return (
     <TabScreen
       head={head}
@@ -93,6 +92,50 @@ export function ProductListTab({
         </>
       }
     >
+      <ProductSearch
+        products={products}
+        inCategory={inCategory}
+        filter={filter}
+        onShowAll={categoryId ? () => setCategoryId('') : undefined}
+        row={row}
+      />
+      {doomed && (
+        <ConfirmDialog
+          danger
+          title={`Hapus item "${doomed.name}"?`}
+          message="(soft delete, tidak bisa di-undo)"
+          confirmLabel="Hapus"
+          onConfirm={() => {
+            setDoomed(null);
+            act(() => remove(doomed));
+          }}
+          onCancel={() => setDoomed(null)}
+        />
+      )}
+      {isImporting && <ImportDialog kind="menu" userId={userId} onClose={() => setImporting(false)} />}
+    </TabScreen>
+  );
+}
+
+/** Keeps what is typed to itself: a letter draws the list anew, and nothing around it. */
+function ProductSearch({
+  products,
+  inCategory,
+  filter,
+  onShowAll,
+  row,
+}: {
+  products: Reading<readonly MenuItemRow[] | undefined>;
+  inCategory: readonly MenuItemRow[] | undefined;
+  filter: ReactNode;
+  /** Where a category hides some. */
+  onShowAll: (() => void) | undefined;
+  row: (item: MenuItemRow) => ReactNode;
+}) {
+  const [typed, setTyped] = useState('');
+  const shown = useSearch(inCategory, typed, matchesMenuSearch);
+  return (
+    <>
       <div className="flex flex-wrap gap-3">
         <SearchField
           className="min-w-[8em] flex-1"
@@ -101,7 +144,7 @@ export function ProductListTab({
           value={typed}
           onChange={setTyped}
         />
-        <CategoryFilter value={categoryId} onChange={setCategoryId} />
+        {filter}
       </div>
       <QueryView
         query={products}
@@ -110,11 +153,11 @@ export function ProductListTab({
           <EmptyState
             message="Tidak ada produk ditemukan."
             action={
-              (typed || categoryId) && (
+              (typed || onShowAll) && (
                 <Button
                   onClick={() => {
                     setTyped('');
-                    setCategoryId('');
+                    onShowAll?.();
                   }}
                 >
                   Tampilkan semua
@@ -136,20 +179,6 @@ export function ProductListTab({
           </Panel>
         )}
       </QueryView>
-      {doomed && (
-        <ConfirmDialog
-          danger
-          title={`Hapus item "${doomed.name}"?`}
-          message="(soft delete, tidak bisa di-undo)"
-          confirmLabel="Hapus"
-          onConfirm={() => {
-            setDoomed(null);
-            act(() => remove(doomed));
-          }}
-          onCancel={() => setDoomed(null)}
-        />
-      )}
-      {isImporting && <ImportDialog kind="menu" userId={userId} onClose={() => setImporting(false)} />}
-    </TabScreen>
+    </>
   );
 }

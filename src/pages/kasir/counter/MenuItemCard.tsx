@@ -1,8 +1,8 @@
 import { Clock, Gift, Minus } from 'lucide-react';
 import { memo } from 'react';
 import { Amount } from '@/components/ui/Amount';
+import { dishDrawing } from '@/components/ui/dish-drawing';
 import { DISH_GROUNDS, dishPicture } from '@/components/ui/dish-picture';
-import { Drawing } from '@/components/ui/Drawing';
 import { newUnitsByMenuItem, type CartLine } from '@/lib/order/cart-line';
 import { itemBrandShelfText } from '@/lib/menu/item-search';
 import { formatQtyTimesSign, isSoldByMeasure } from '@/lib/money/quantity';
@@ -53,7 +53,7 @@ export const MenuItemCard = memo(function MenuItemCard({
   const brand = itemBrandShelfText(item);
   const unit = isSoldByMeasure(item) ? ` per ${item.satuan_jual}` : '';
   const outline = count > 0 ? 'ring-3 ring-pilih' : 'shadow-kartu';
-  const frame = isCompact ? 'flex min-h-16 items-stretch' : '';
+  const frame = isCompact ? 'flex min-h-16 items-stretch' : '@container';
   const isPlain = !photo && !isCompact && !isNarrow;
   const corner = isCompact
     ? 'shrink-0 rounded-r-kartu'
@@ -111,9 +111,9 @@ export const MenuItemCard = memo(function MenuItemCard({
           </span>
           {/* High up, so that neither the badge nor the count hides what cashiers look for. */}
           {!letters && (
-            <Drawing
-              name={drawing}
-              className="mt-1.5 mr-1 size-12 shrink-0 object-contain @min-[170px]:mr-2 @min-[170px]:size-14"
+            <span
+              aria-hidden
+              className={`mt-1.5 mr-1 size-12 shrink-0 bg-contain @min-[170px]:mr-2 @min-[170px]:size-14 ${dishDrawing(drawing)}`}
             />
           )}
         </button>
@@ -137,7 +137,8 @@ export const MenuItemCard = memo(function MenuItemCard({
         {...press}
       >
         <span
-          className={`relative grid place-items-center ${DISH_GROUNDS[ground]} ${isCompact ? 'h-full w-20 shrink-0 rounded-l-kartu' : 'aspect-15/8 rounded-t-kartu'}`}
+          aria-hidden
+          className={`relative grid place-items-center ${DISH_GROUNDS[ground]} ${photo ? '' : dishDrawing(drawing)} ${isCompact ? 'h-full w-20 shrink-0 rounded-l-kartu bg-size-[3.25rem] text-[1rem]' : 'aspect-15/8 rounded-t-kartu bg-size-[auto_92%] text-[14.7cqw]'}`}
         >
           {photo ? (
             <img
@@ -148,11 +149,7 @@ export const MenuItemCard = memo(function MenuItemCard({
               className="absolute size-full rounded-[inherit] object-cover"
             />
           ) : (
-            <Drawing
-              name={drawing}
-              letters={letters}
-              className={isCompact ? 'w-13' : 'absolute inset-0 m-auto h-[92%]'}
-            />
+            letters
           )}
         </span>
         <span className={`block min-w-0 ${isCompact ? 'flex-1 py-1 pr-2' : 'px-3 py-2'}`}>

@@ -190,3 +190,35 @@ test.each([
     expect(await last.boundingBox()).toEqual(before);
   },
 );
+
+test('the menu stays where the cashier has scrolled it, though a price changes elsewhere', async () => {
+  const { page } = await openBusiness(WITH_DATABASE, { screen: 'phone' });
+  await page.evaluate(() =>
+    appDatabase.run(`INSERT INTO menu_items (id, name, base_price, is_active, is_available, sort_order)
+      SELECT 'sambal-' || key, 'Sambal ' || key, 2000, 1, 1, 1000 + key
+      FROM json_each('[' || SUBSTR(REPLACE(HEX(ZEROBLOB(80)), '00', ',1'), 2) || ']')`),
+  );
+  await openShift(page, '100000');
+  const dishes = page.locator('[data-menu]');
+  const dish = page.locator('[data-menu=sambal-60]');
+  await expect
+    .poll(async () => {
+      await dishes.last().scrollIntoViewIfNeeded();
+      return dish.count();
+    })
+    .toBe(1);
+  await dish.scrollIntoViewIfNeeded();
+  const places = page.evaluate(async () => {
+    const seen = new Set<number | undefined>();
+    const price = () => document.querySelector('[data-menu=sambal-60]')?.textContent;
+    for (let frames = 0; frames < 30; frames += price()?.includes('3.500') ? 1 : 0) {
+      await new Promise(requestAnimationFrame);
+      seen.add(document.querySelector('[data-menu=sambal-60]')?.getBoundingClientRect().y);
+    }
+    return seen.size;
+  });
+  await page.evaluate(() =>
+    appDatabase.run("UPDATE menu_items SET base_price = 3500 WHERE id = 'sambal-60'"),
+  );
+  expect(await places).toBe(1);
+});

@@ -1,7 +1,6 @@
 import {
   memo,
   useCallback,
-  useDeferredValue,
   useEffect,
   useLayoutEffect,
   useRef,
@@ -10,6 +9,7 @@ import {
   type RefObject,
 } from 'react';
 import { flushSync } from 'react-dom';
+import { useIsAtRest } from '@/components/use-at-rest';
 
 /** Rows that are drawn beyond what is seen, so that they are there before a thumb brings them into sight. */
 const BEYOND = 6;
@@ -66,7 +66,7 @@ export function LongList<Row>({
   }, [rowHeight, measure]);
 
   // What a search has found is seen at once; what lies beyond follows.
-  const beyond = useDeferredValue<readonly Row[] | null>(rows, null) === rows ? BEYOND : 0;
+  const beyond = useIsAtRest(rows) ? BEYOND : 0;
   // There may be fewer now, and room for more would keep the list from getting shorter.
   const first = Math.min(Math.max(0, seen.first - beyond), rows.length);
   return (

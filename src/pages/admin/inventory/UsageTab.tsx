@@ -46,7 +46,7 @@ export function UsageTab({ head }: { head: TabHead }) {
   const from = period === 'custom' ? custom.from || today : addDaysToDate(today, -Number(period));
   const to = (period === 'custom' && custom.to) || today;
   const usage = useQuery(materialUsageQuery(from, to));
-  const { visible, hasMore, endRef } = useGrowingList(usage.data ?? NOTHING);
+  const { visible, end } = useGrowingList(usage.data ?? NOTHING, `${from} ${to}`);
   return (
     <TabScreen head={head} aside={<CsvButton rows={usage.data} name={`pemakaian_${from}_${to}.csv`} />}>
       <SegmentedChoice label="Periode" options={PERIODS} value={period} onChange={setPeriod} />
@@ -60,13 +60,15 @@ export function UsageTab({ head }: { head: TabHead }) {
           <>
             <p className="text-label text-tinta-2">{rows.length} bahan baku</p>
             <Panel flush>
-              <DataTable<MaterialUsage>
-                label="Pemakaian"
-                rows={visible}
-                rowKey={(row) => row.material_id}
-                columns={COLUMNS}
-              />
-              {hasMore && <div ref={endRef} className="-mt-100 h-100" aria-hidden />}
+              <div className="relative">
+                <DataTable<MaterialUsage>
+                  label="Pemakaian"
+                  rows={visible}
+                  rowKey={(row) => row.material_id}
+                  columns={COLUMNS}
+                />
+                {end}
+              </div>
             </Panel>
           </>
         )}

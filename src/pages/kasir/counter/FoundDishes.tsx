@@ -54,7 +54,11 @@ export const FoundDishes = memo(function FoundDishes({
     return narrowingSearch(inCategory, matchesMenuSearch);
   }, [items, category]);
   const found = search(sought);
-  const { visible, hasMore, endRef } = useGrowingList(found);
+  // Where a price changes, it is still the same list, and stays where it was scrolled to.
+  const { visible, end } = useGrowingList(
+    found,
+    found.length === items.length ? '' : `${category} ${sought}`,
+  );
 
   const gap = isCompact ? 'gap-2' : 'gap-3';
   const grid = isCompact
@@ -96,9 +100,7 @@ export const FoundDishes = memo(function FoundDishes({
               ))}
             </ListStretch>
           ))}
-          {hasMore && (
-            <div ref={endRef} aria-hidden className="pointer-events-none absolute bottom-0 h-160 w-px" />
-          )}
+          {end}
         </div>
       )}
     </QueryView>

@@ -221,7 +221,7 @@ function VehicleColumn({
 }) {
   const now = useNowTicker();
   const { shown, isGone, ignoreBlindTap } = useSteadyOrder(vehicles, ({ id }) => id, status);
-  const { visible, hasMore, endRef } = useGrowingList(shown, status);
+  const { visible, end } = useGrowingList(shown, status);
   return (
     <section aria-label={title} className="flex min-w-0 flex-col gap-2">
       <h2 className={hasTitle ? 'text-label font-tebal tracking-wide' : 'sr-only'}>
@@ -230,10 +230,7 @@ function VehicleColumn({
       {vehicles.length === 0 && <p className="py-2 text-tinta-2">Kosong</p>}
       <ul className="relative flex flex-col gap-2" onClickCapture={ignoreBlindTap}>
         {visible.map((vehicle) => card(vehicle, vehicleWaitInfo(vehicle, now), isGone(vehicle)))}
-        {/* Reaches up, so that the next ones are there before the last one is. */}
-        {hasMore && (
-          <li ref={endRef} aria-hidden className="pointer-events-none absolute bottom-0 h-300 w-px" />
-        )}
+        {end}
       </ul>
       {children}
     </section>

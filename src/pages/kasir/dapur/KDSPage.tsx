@@ -69,7 +69,7 @@ export function KDSPage() {
   const { shown, settle, hasJustMoved } = useSteadyBoard(cards, `${tab} ${station}`);
 
   const listed = useMemo(() => (view === 'nota' ? shown : shown.flatMap(oneByOne)), [shown, view]);
-  const { visible, hasMore, endRef } = useGrowingList(listed, `${tab} ${station} ${view}`);
+  const { visible, end } = useGrowingList(listed, `${tab} ${station} ${view}`);
 
   const canReject = useMayReject();
   const [rejected, setRejected] = useState<Chosen | null>(null);
@@ -193,9 +193,7 @@ export function KDSPage() {
                 onReject={reject}
               />
             ))}
-            {hasMore && (
-              <div ref={endRef} aria-hidden className="pointer-events-none absolute bottom-0 h-300 w-px" />
-            )}
+            {end}
           </div>
         )}
       </QueryView>

@@ -20,7 +20,7 @@ export function OrderList({
   onOpen: (id: string) => void;
 }) {
   const { shown, isGone, ignoreBlindTap } = useSteadyOrder(orders, ({ id }) => id, JSON.stringify(filter));
-  const { visible, hasMore, endRef } = useGrowingList(shown, filter);
+  const { visible, end } = useGrowingList(shown, filter);
   return (
     <ul className="relative overflow-hidden rounded-kartu bg-kertas" onClickCapture={ignoreBlindTap}>
       {visible.map((order) => (
@@ -34,10 +34,7 @@ export function OrderList({
           onOpen={onOpen}
         />
       ))}
-      {/* Reaches up, so that the next rows are there before the last one is. */}
-      {hasMore && (
-        <li ref={endRef} aria-hidden className="pointer-events-none absolute bottom-0 h-300 w-px" />
-      )}
+      {end}
     </ul>
   );
 }

@@ -81,7 +81,7 @@ export function OpenBillPage() {
     isGone,
     ignoreBlindTap,
   } = useSteadyOrder(listed, ({ kunci }) => kunci, `${kind} ${key}`);
-  const { visible, hasMore, endRef } = useGrowingList(cards, `${kind} ${key}`);
+  const { visible, end } = useGrowingList(cards, `${kind} ${key}`);
   const close = () => setOpened(null);
   const act = useCallback(
     (card: OpenBillCard, action: BillAction) => {
@@ -172,10 +172,7 @@ export function OpenBillPage() {
                 onAct={act}
               />
             ))}
-            {/* Reaches up, so that the next cards are there before the last one is. */}
-            {hasMore && (
-              <div ref={endRef} aria-hidden className="pointer-events-none absolute bottom-0 h-300 w-px" />
-            )}
+            {end}
           </div>
         )}
       </QueryView>

@@ -3,7 +3,8 @@ import { tellAnswers } from './tell';
 
 const TAPS = 100;
 const FINGER_DOWN_MS = 70;
-const BETWEEN_KEYS_MS = 200;
+/** So long that what is drawn beyond the screen after a pause isn't taken for the next key's answer. */
+const BETWEEN_KEYS_MS = 400;
 /** How many times slower than this machine the cashier's tablet is taken to be. */
 export const SLOWDOWN = 4;
 

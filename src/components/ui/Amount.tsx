@@ -43,7 +43,9 @@ export function Amount({ value, size = 'isi', struck, plus, className = '' }: Am
     <>
       {minus && '− '}
       {plus && !minus && '+ '}
-      <span className={`font-biasa ${struck ? '' : 'opacity-85'} ${SYMBOL[size]} ${symbol}`}>Rp</span>{' '}
+      <span className={`font-biasa ${struck ? '' : 'text-current/85'} ${SYMBOL[size]} ${symbol}`}>
+        Rp
+      </span>{' '}
       {digits}
     </>
   );

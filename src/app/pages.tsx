@@ -1,4 +1,5 @@
 import { lazy, useState, type ComponentType } from 'react';
+import { quietMoment } from '@/lib/quiet-moment';
 import type { ScreenId } from '@/lib/shell/screens';
 
 type FetchedScreen = ComponentType & { fetch: () => Promise<unknown> };
@@ -84,15 +85,6 @@ export async function fetchScreens(): Promise<void> {
     // One that fails is fetched again, and told about, when it is opened.
     await screen.fetch().catch(() => undefined);
   }
-}
-
-/** Not every browser tells of its quiet moments. */
-function quietMoment(): Promise<unknown> {
-  return new Promise((resolve) =>
-    'requestIdleCallback' in globalThis
-      ? requestIdleCallback(resolve, { timeout: 2000 })
-      : setTimeout(resolve, 100),
-  );
 }
 
 /** A screen in a file of its own, fetched when it is first opened, or before that with `fetch`. */

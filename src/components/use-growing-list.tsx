@@ -14,9 +14,9 @@ export function useGrowingList<Item>(
   items: readonly Item[],
   list: unknown,
 ): { visible: readonly Item[]; end: ReactNode } {
-  const [shown, setShown] = useState({ list, count: FIRST });
-  // Another list starts from its beginning.
-  if (shown.list !== list) setShown({ list, count: FIRST });
+  const [shown, setShown] = useState({ list, items, count: FIRST });
+  // Another list starts from its beginning, unless a search has found all of it again.
+  if (shown.list !== list) setShown({ list, items, count: shown.items === items ? shown.count : FIRST });
   const grow = useCallback(() => setShown((state) => ({ ...state, count: state.count + MORE })), []);
   return {
     visible: items.slice(0, shown.count),

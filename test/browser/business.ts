@@ -36,6 +36,15 @@ export async function openShift(page: Page, cash: string): Promise<void> {
   await menuReady(page);
 }
 
+/** `sambal-0` to `sambal-79`, at the end of the menu: it is then much longer than the screen. */
+export function addManyDishes(page: Page): Promise<unknown> {
+  return page.evaluate(() =>
+    appDatabase.run(`INSERT INTO menu_items (id, name, base_price, is_active, is_available, sort_order)
+      SELECT 'sambal-' || key, 'Sambal ' || key, 2000, 1, 1, 1000 + key
+      FROM json_each('[' || SUBSTR(REPLACE(HEX(ZEROBLOB(80)), '00', ',1'), 2) || ']')`),
+  );
+}
+
 /** Until the menu knows which items have options, it asks for them at every touch. */
 export async function menuReady(page: Page): Promise<void> {
   await page.locator('[data-menu]', { hasText: 'Opsi' }).first().waitFor();

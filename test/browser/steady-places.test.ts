@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { arriveAt, SCREENS, WITH_DATABASE } from './app';
-import { openShift } from './business';
+import { addManyDishes, openShift } from './business';
 import { openBusiness } from './for-test';
 
 test('whatever comes up during a sale, every dish stays under the finger until it is over', async () => {
@@ -193,11 +193,7 @@ test.each([
 
 test('the menu stays where the cashier has scrolled it, though a price changes elsewhere', async () => {
   const { page } = await openBusiness(WITH_DATABASE, { screen: 'phone' });
-  await page.evaluate(() =>
-    appDatabase.run(`INSERT INTO menu_items (id, name, base_price, is_active, is_available, sort_order)
-      SELECT 'sambal-' || key, 'Sambal ' || key, 2000, 1, 1, 1000 + key
-      FROM json_each('[' || SUBSTR(REPLACE(HEX(ZEROBLOB(80)), '00', ',1'), 2) || ']')`),
-  );
+  await addManyDishes(page);
   await openShift(page, '100000');
   const dishes = page.locator('[data-menu]');
   const dish = page.locator('[data-menu=sambal-60]');

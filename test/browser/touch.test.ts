@@ -1,16 +1,12 @@
 import { expect, test } from 'vitest';
 import { WITH_DATABASE } from './app';
-import { openShift } from './business';
+import { addManyDishes, openShift } from './business';
 import { openBusiness } from './for-test';
 
 test('a tap sells once, and a finger that scrolls the menu or stops it sells nothing', async () => {
   const { page } = await openBusiness(WITH_DATABASE, { screen: 'phone' });
   // The menu is long enough to be still in motion when the finger comes back.
-  await page.evaluate(() =>
-    appDatabase.run(`INSERT INTO menu_items (id, name, base_price, is_active, is_available, sort_order)
-      SELECT 'sambal-' || key, 'Sambal ' || key, 2000, 1, 1, 1000 + key 
-      FROM json_each('[' || SUBSTR(REPLACE(HEX(ZEROBLOB(80)), '00', ',1'), 2) || ']')`),
-  );
+  await addManyDishes(page);
   await openShift(page, '100000');
   const finger = await page.context().newCDPSession(page);
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number, timestamp?: number) =>

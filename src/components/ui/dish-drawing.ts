@@ -1,4 +1,4 @@
-import { useThemeStore, type ShownTheme } from '@/stores/theme.store';
+import { quietMoment } from '@/lib/quiet-moment';
 import { pictureOf, type DrawingName } from './drawing-pictures';
 
 /** Of the bitmaps, in the pixels of a screen that isn't magnified: the largest dish in a list, and sharp when it is small. */
@@ -22,30 +22,29 @@ export function dishDrawing(name: DrawingName): string {
 function addRules(name: DrawingName): void {
   if (!rules) {
     rules = new CSSStyleSheet();
-    document.adoptedStyleSheets.push(rules);
+    document.adoptedStyleSheets = [...document.adoptedStyleSheets, rules];
   }
   for (const theme of ['terang', 'gelap'] as const) {
     const place = rules.insertRule(`[data-tema='${theme}'] .gambar-${name} {}`, rules.cssRules.length);
     const { style } = rules.cssRules[place] as CSSStyleRule;
-    style.backgroundImage = `url("${pictureOf(name, theme)}")`;
-    if (theme === useThemeStore.getState().tampil) {
-      // The shapes stay where the browser can't make a bitmap.
-      void bitmapOf(name, theme).then(
-        (bitmap) => (style.backgroundImage = `url("${bitmap}")`),
-        () => {},
-      );
-    }
+    const shapes = pictureOf(name, theme);
+    style.backgroundImage = `url("${shapes}")`;
+    // The shapes stay where the browser can't make a bitmap.
+    void bitmapOf(shapes).then(
+      (bitmap) => (style.backgroundImage = `url("${bitmap}")`),
+      () => {},
+    );
   }
 }
 
 /** Kept, so that the browser has them at hand. */
 const bitmaps: HTMLImageElement[] = [];
 
-async function bitmapOf(name: DrawingName, theme: ShownTheme): Promise<string> {
-  const shapes = await load(pictureOf(name, theme));
+async function bitmapOf(shapes: string): Promise<string> {
+  await quietMoment();
   const side = Math.ceil(SIDE * devicePixelRatio);
   const canvas = new OffscreenCanvas(side, side);
-  canvas.getContext('2d')!.drawImage(shapes, 0, 0, side, side);
+  canvas.getContext('2d')!.drawImage(await load(shapes), 0, 0, side, side);
   const bitmap = await load(URL.createObjectURL(await canvas.convertToBlob()));
   bitmaps.push(bitmap);
   return bitmap.src;

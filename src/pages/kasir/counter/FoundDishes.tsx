@@ -55,10 +55,7 @@ export const FoundDishes = memo(function FoundDishes({
   }, [items, category]);
   const found = search(sought);
   // Where a price changes, it is still the same list, and stays where it was scrolled to.
-  const { visible, end } = useGrowingList(
-    found,
-    found.length === items.length ? '' : `${category} ${sought}`,
-  );
+  const { visible, end } = useGrowingList(found, `${category} ${sought}`);
 
   const gap = isCompact ? 'gap-2' : 'gap-3';
   const grid = isCompact

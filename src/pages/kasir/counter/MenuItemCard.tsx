@@ -53,7 +53,7 @@ export const MenuItemCard = memo(function MenuItemCard({
   const brand = itemBrandShelfText(item);
   const unit = isSoldByMeasure(item) ? ` per ${item.satuan_jual}` : '';
   const outline = count > 0 ? 'ring-3 ring-pilih' : 'shadow-kartu';
-  const frame = isCompact ? 'flex min-h-16 items-stretch' : '@container';
+  const frame = isCompact ? 'flex min-h-16 items-stretch' : '';
   const isPlain = !photo && !isCompact && !isNarrow;
   const corner = isCompact
     ? 'shrink-0 rounded-r-kartu'
@@ -138,7 +138,7 @@ export const MenuItemCard = memo(function MenuItemCard({
       >
         <span
           aria-hidden
-          className={`relative grid place-items-center ${DISH_GROUNDS[ground]} ${photo ? '' : dishDrawing(drawing)} ${isCompact ? 'h-full w-20 shrink-0 rounded-l-kartu bg-size-[3.25rem] text-[1rem]' : 'aspect-15/8 rounded-t-kartu bg-size-[auto_92%] text-[14.7cqw]'}`}
+          className={`relative grid place-items-center ${DISH_GROUNDS[ground]} ${photo ? '' : dishDrawing(drawing)} ${isCompact ? 'h-full w-20 shrink-0 rounded-l-kartu bg-size-[3.25rem] text-[1rem]' : '@container aspect-15/8 rounded-t-kartu bg-size-[auto_92%]'}`}
         >
           {photo ? (
             <img
@@ -149,7 +149,7 @@ export const MenuItemCard = memo(function MenuItemCard({
               className="absolute size-full rounded-[inherit] object-cover"
             />
           ) : (
-            letters
+            <span className={isCompact ? '' : 'text-[14.7cqw]'}>{letters}</span>
           )}
         </span>
         <span className={`block min-w-0 ${isCompact ? 'flex-1 py-1 pr-2' : 'px-3 py-2'}`}>

@@ -17,7 +17,7 @@ export async function benchCounter(page: Page): Promise<void> {
 
   tellAnswers(
     'key until the menu is drawn',
-    await timeKeys(page, 'Cari menu', ['produk 07', 'kopi', '99'], '[data-gulir]'),
+    await timeKeys(page, 'Cari menu', ['nasi', '712', 'es', '99', 'kopi', '345'], '[data-gulir]'),
     100,
   );
   await page.locator('[data-menu]').first().hover();
@@ -37,7 +37,7 @@ export async function slowDown(page: Page): Promise<CDPSession> {
   return session;
 }
 
-/** Types words and deletes them again: from each key until what it finds is drawn. */
+/** Types words and deletes them again: from each key until what it finds is drawn, where that is something else. */
 export async function timeKeys(
   page: Page,
   field: string,
@@ -71,7 +71,8 @@ export async function timeTaps(page: Page, session: CDPSession): Promise<number[
   const { height } = page.viewportSize()!;
   await page.waitForTimeout(500);
   const boxes = await page
-    .locator('[data-menu]')
+    // Others ask for options first.
+    .locator('[data-menu]', { hasNotText: 'Opsi' })
     .evaluateAll((cards) => cards.map((card) => card.getBoundingClientRect().toJSON() as DOMRect));
   const places = boxes.filter(({ y }) => y > 180 && y + 80 < height - 120);
   await session.send('Emulation.setTouchEmulationEnabled', { enabled: true });

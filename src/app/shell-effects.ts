@@ -1,5 +1,6 @@
 import { useQueryClient } from '@tanstack/react-query';
 import { useEffect, useRef } from 'react';
+import { prepareDishDrawings } from '@/components/ui/dish-drawing';
 import { afterNextFrame } from '@/components/ui/next-frame';
 import { showToast } from '@/components/ui/Toast';
 import { useAppStore } from '@/stores/app.store';
@@ -35,7 +36,7 @@ export function useReloadOnUnlock(): void {
 export function useScreensAhead(): void {
   const hasUser = useAuthStore((state) => state.currentUser !== null);
   useEffect(() => {
-    if (hasUser) void fetchScreens();
+    if (hasUser) void fetchScreens().then(prepareDishDrawings);
   }, [hasUser]);
 }
 

@@ -1,4 +1,5 @@
 import { quietMoment } from '@/lib/quiet-moment';
+import { DISH_DRAWINGS } from './dish-picture';
 import { pictureOf, type DrawingName } from './drawing-pictures';
 
 /** Of the bitmaps, in the pixels of a screen that isn't magnified: the largest dish in a list, and sharp when it is small. */
@@ -17,6 +18,14 @@ export function dishDrawing(name: DrawingName): string {
     addRules(name);
   }
   return `gambar-${name} bg-center bg-no-repeat font-tebal text-[#5a3d2b] forced-color-adjust-none`;
+}
+
+/** Each in a quiet moment: the letter that first finds a dish would wait for its picture. */
+export async function prepareDishDrawings(): Promise<void> {
+  for (const name of DISH_DRAWINGS) {
+    await quietMoment();
+    dishDrawing(name);
+  }
 }
 
 function addRules(name: DrawingName): void {

@@ -642,8 +642,29 @@ test.each<[string, () => Promise<unknown>, RegExp[]]>([
     () => run("UPDATE shifts SET status = 'closed'"),
     [/^1× .* Buat bill baru/, / tunai .*Mutasi Kas .Cash Out/],
   ],
+  [
+    'its money is in the bank',
+    () => run("UPDATE orders SET payment_method = 'qris'"),
+    [/^1× .* Buat bill baru/, / lewat QRIS untuk .* tidak ada di laci/],
+  ],
+  [
+    'some of it is in the bank',
+    () =>
+      execute(`UPDATE orders SET payment_method = 'split';
+        INSERT INTO order_payments (id, order_id, urutan, metode, jumlah)
+          VALUES ('a', 'nota', 1, 'cash', 3000), ('b', 'nota', 2, 'transfer', 2000), ('c', 'nota', 3, 'transfer', 2000)`),
+    [/^1× .* Buat bill baru/, / Rp.3\.000 tunai /, / Rp.4\.000 lewat Transfer /],
+  ],
   ['nothing, as its sale was voided', () => voidOrder(undoing('nota')), []],
   ['nothing, as its money was given back', () => refundOrder(undoing('nota')), []],
+  [
+    'nothing, as it went back to the bank',
+    async () => {
+      await run("UPDATE orders SET payment_method = 'qris'");
+      await refundOrder(undoing('nota'));
+    },
+    [],
+  ],
 ])(
   'where the owner lets another payment of a bill count, people are told what to do about the one from here: %s',
   async (_, follow, notices) => {
@@ -662,7 +683,7 @@ test.each<[string, () => Promise<unknown>, RegExp[]]>([
     settleByHand(business, heldRefusals(business)[0]!);
     await sync(2);
     const told = (await listKeptNotices()).map(({ pesan }) => pesan);
-    expect(told).toEqual(notices.map((text) => expect.stringMatching(text)));
+    expect(told.toSorted()).toEqual(notices.map((text) => expect.stringMatching(text)));
   },
 );
 

@@ -4,6 +4,7 @@ import type { BatchStatement, Query, SqlValue } from '@/db/database';
 import { paymentRowsCte } from '@/db/pembayaran-nota';
 import { DECIDED_PAYMENT_KEY } from '@/db/refused-rows';
 import { deleteSettingStatement } from '@/db/settings';
+import type { MovedMoney } from '@/lib/committed';
 import { derivedId, FAMILY_LENGTH } from '@/lib/derived-id';
 import { nowIso } from '@/lib/time';
 import { movementStatement } from '@/services/cash/drawer-movement';
@@ -33,6 +34,9 @@ export function decidedPaymentStatement(isDecided: string, values: readonly SqlV
       SELECT '${DECIDED_PAYMENT_KEY}' || id, json_object('code', struk_kode, 'shiftId', shift_id, 'cash',
         IIF(status = 'paid', (SELECT COALESCE(SUM(nilai - dp), 0) FROM bn_bayar WHERE metode = 'cash')
           + IIF(payment_method = 'cash', COALESCE(tip_amount, 0), 0), 0),
+        'cashless', json((SELECT json_group_array(json_object('method', metode, 'amount', nilai))
+          FROM (SELECT metode, SUM(nilai - dp) + IIF(payment_method = metode, COALESCE(tip_amount, 0), 0) AS nilai
+            FROM bn_bayar WHERE orders.status = 'paid' AND metode NOT IN ('cash', 'credit') GROUP BY metode))),
         'dishes', json((SELECT json_group_array(json_object('id', id, 'name', name, 'quantity', quantity))
           FROM order_items WHERE order_id = orders.id AND orders.status = 'paid' AND cancelled = 0
             AND added_by_promo IS NULL AND synced_at IS NULL))), ?
@@ -55,6 +59,8 @@ interface RefusedPayment extends ForgottenPayment {
 interface StoredPayment extends Omit<RefusedPayment, 'goods' | 'left' | 'dishes'> {
   code: string;
   cash: number;
+  cashless: string | null;
+  givenBack: number;
   dishes: string | null;
 }
 
@@ -85,8 +91,10 @@ async function readReplacedPayments(read: Query): Promise<RefusedPayment[]> {
   const payments = await read<StoredPayment>(
     `SELECT key, nota.id AS orderId, nota.local_order_number AS number, value ->> 'code' AS code,
        value ->> 'shiftId' AS shiftId, (SELECT id FROM orders WHERE struk_kode = value ->> 'code') AS saleId,
-       value ->> 'cash' AS cash, MIN(value ->> 'cash', COALESCE(SUM(keluar.amount), 0)) AS cashBack,
-       MAX(keluar.created_by) AS refundedBy, IIF(COUNT(refunds.id) = 0, value -> 'dishes', NULL) AS dishes,
+       value ->> 'cash' AS cash, value ->> 'cashless' AS cashless,
+       COALESCE(SUM(refunds.amount + COALESCE(refunds.tip_amount, 0)), 0) AS givenBack,
+       MIN(value ->> 'cash', COALESCE(SUM(keluar.amount), 0)) AS cashBack, MAX(keluar.created_by) AS refundedBy,
+       IIF(COUNT(refunds.id) = 0, value -> 'dishes', NULL) AS dishes,
        NULLIF(nota.customer_name, '') AS guest, users.name AS drawer, shifts.status = 'open' AS isOpen
      FROM app_settings CROSS JOIN orders AS nota ON nota.id = substr(key, ${DECIDED_PAYMENT_KEY.length + 1})
      LEFT JOIN refunds ON refunds.order_id = nota.id AND refunds.synced_at IS NULL
@@ -96,13 +104,26 @@ async function readReplacedPayments(read: Query): Promise<RefusedPayment[]> {
      WHERE key GLOB '${DECIDED_PAYMENT_KEY}*' AND nota.struk_kode IS NOT value ->> 'code' GROUP BY key`,
   );
   return Promise.all(
-    payments.map(async ({ code, cash, ...payment }) => ({
+    payments.map(async ({ code, cash, cashless, givenBack, ...payment }) => ({
       ...payment,
-      left: cash - payment.cashBack,
+      left: leftOf(
+        [{ method: 'cash', amount: cash }, ...(JSON.parse(cashless ?? '[]') as MovedMoney['money'])],
+        givenBack,
+      ),
       dishes: await readLostDishes(read, payment.dishes),
       goods: payment.saleId ? [] : await readMissingGoods(read, code),
     })),
   );
+}
+
+/** What a guest who paid in several ways gets back is cash, as far as there was any. */
+function leftOf(paid: MovedMoney['money'], givenBack: number): MovedMoney['money'] {
+  let back = givenBack;
+  return paid.map(({ method, amount }) => {
+    const left = Math.max(0, amount - back);
+    back -= amount - left;
+    return { method, amount: left };
+  });
 }
 
 /** Of what only this tablet had on the bill, all that stands nowhere now. */

@@ -43,7 +43,7 @@ export function BottomBar() {
   const wraps = isPhone && isFull;
   // Upright, also half a phone's screen has no room for names beside their pictures.
   const shape = isRow
-    ? 'h-11 flex-row gap-2 text-kecil'
+    ? 'h-11 flex-row gap-2 text-kecil max-[720px]:gap-1.5 max-[720px]:text-mini'
     : `h-14 flex-col gap-0.5 text-mini lebar:flex-row lebar:gap-2 lebar:text-label ${isFull ? 'tegak:text-kecil' : 'tegak:flex-row tegak:gap-2 tegak:text-label'}`;
   const place = `${wraps ? 'justify-start pt-1.5' : 'justify-center'} ${isPhone ? 'px-0.5 leading-[1.09]' : 'whitespace-nowrap'}`;
   // Beside the name where it stands in a row, else at the picture's corner.

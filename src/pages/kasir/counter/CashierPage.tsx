@@ -95,8 +95,9 @@ export function CashierPage() {
     useCartStore.getState().reprice();
     void navigate(pathOf('checkout'));
   };
-  const isShort = height < 480;
   const isPhone = width < 640;
+  // The height belongs to the menu then: what isn't needed at every dish scrolls away with it.
+  const isLow = isPhone || height < 480;
   const isTabs = layout === 'tab';
   const showsMenu = !isTabs || tab === 'menu';
   const showsCart = !isTabs || tab === 'cart';
@@ -106,15 +107,15 @@ export function CashierPage() {
     () =>
       !isAdding && (
         <div
-          className="tanpa-gulir -my-1 flex min-w-0 gap-2 overflow-x-auto py-1 max-tegak:group-data-mencari/kasir:hidden"
+          className={`tanpa-gulir -my-1 flex min-w-0 gap-2 overflow-x-auto py-1 ${isLow ? 'group-data-mencari/kasir:hidden' : ''}`}
           inert={isStoring}
         >
           <OrderSettings />
           {promoButton}
-          {(isShort || isPhone) && <ShiftLink />}
+          {isLow && <ShiftLink />}
         </div>
       ),
-    [isAdding, isStoring, isShort, isPhone, promoButton],
+    [isAdding, isStoring, isLow, promoButton],
   );
   const reminder = useMemo(
     () =>
@@ -125,29 +126,18 @@ export function CashierPage() {
       ),
     [isAdding, outletId],
   );
-  const isLow = isPhone || isShort;
-  // The height belongs to the menu then: what isn't needed at every dish scrolls away with it.
-  const aboveMenu = useMemo(() => {
-    const hidden = 'group-data-mencari/kasir:hidden';
-    if (!isPhone) {
-      return (
-        isShort && (
-          <div className="-mx-4 *:px-4">
-            <PendingMoneyWarning aboveMenu className={`pb-2 ${hidden}`} />
-            {reminder}
-          </div>
-        )
-      );
-    }
-    if (tab !== 'menu') return null;
-    return (
-      <div className="-mx-3 flex flex-col gap-2 *:px-3 pb-2">
-        <PendingMoneyWarning aboveMenu className={hidden} />
-        {settings}
-        {reminder}
-      </div>
-    );
-  }, [isPhone, isShort, tab, settings, reminder]);
+  const aboveMenu = useMemo(
+    () =>
+      isLow &&
+      showsMenu && (
+        <div className="-mx-3 flex flex-col gap-2 pb-2 *:px-3 tegak:-mx-4 tegak:*:px-4">
+          <PendingMoneyWarning aboveMenu className="group-data-mencari/kasir:hidden" />
+          {settings}
+          {reminder}
+        </div>
+      ),
+    [isLow, showsMenu, settings, reminder],
+  );
   const menu = (
     <div className="flex min-h-0 flex-1 flex-col" inert={isStoring}>
       {hasMenu && (
@@ -187,7 +177,7 @@ export function CashierPage() {
         className={`flex shrink-0 items-center gap-2 px-3 py-1.5 tegak:px-4 tegak:py-2 ${showsMenu ? '' : 'max-tegak:hidden group-data-mengetik/kasir:hidden'}`}
       >
         <AllMenusButton />
-        {!isPhone && settings}
+        {!isLow && settings}
         <CounterSearch
           isHidden={!showsMenu}
           onScan={(kode) => {
@@ -208,7 +198,7 @@ export function CashierPage() {
         ) : (
           <OpenBillStrip isStoring={isStoring} />
         ))}
-      {!isShort && !isPhone && <ShiftStrip />}
+      {!isLow && <ShiftStrip />}
       {!isLow && reminder}
     </>
   );
@@ -236,7 +226,7 @@ export function CashierPage() {
                 {isPhone && showsMenu && !isAdding && <EmptyOrderButton isSign disabled={isStoring} />}
               </div>
             )}
-            {isPhone && tab === 'cart' && <div className="px-3 py-1">{settings}</div>}
+            {isLow && !showsMenu && <div className="px-3 py-1">{settings}</div>}
             <Activity mode={showsMenu ? 'visible' : 'hidden'}>{menu}</Activity>
             {/* They come at any moment: above the menu, they would put another dish under the finger. */}
             <KitchenPrintAlerts

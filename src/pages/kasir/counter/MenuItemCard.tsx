@@ -26,6 +26,9 @@ interface MenuItemCardProps {
   onMinus: (item: MenuItem) => void;
 }
 
+/** Drawn at the left of a narrow card, so that neither the badge nor the count hides what cashiers look for. */
+const BESIDE_SIGNS = 'justify-items-start bg-size-[auto_92%] bg-position-[6px_center]!';
+
 /** Where letters are set so large that the price fills its row. */
 const ABOVE_PRICE = '@max-[9em]:top-1 @max-[9em]:bottom-auto';
 
@@ -59,7 +62,7 @@ export const MenuItemCard = memo(function MenuItemCard({
     ? 'shrink-0 rounded-r-kartu'
     : isPlain
       ? `absolute -right-px -bottom-px h-12 rounded-tl-kartu rounded-br-kartu ${ABOVE_PRICE}`
-      : 'absolute -top-px -right-px h-12 rounded-tr-kartu rounded-bl-kartu';
+      : `absolute -top-px -right-px rounded-tr-kartu rounded-bl-kartu ${isNarrow ? 'w-12 flex-col justify-center gap-1 py-1.5' : 'h-12'}`;
   const minus = count > 0 && (
     <button
       type="button"
@@ -71,7 +74,9 @@ export const MenuItemCard = memo(function MenuItemCard({
       <b className="min-w-10 px-2 text-center text-judul font-tebal @max-[210px]:min-w-8 @max-[210px]:px-1">
         {inCart}
       </b>
-      <Minus className="h-6 w-9.5 border-l border-current/40 px-2 @max-[210px]:w-8.5 @max-[210px]:px-1.5" />
+      <Minus
+        className={`border-current/40 ${isNarrow && !isCompact ? 'h-6 w-full border-t px-2' : 'h-6 w-9.5 border-l px-2 @max-[210px]:w-8.5 @max-[210px]:px-1.5'}`}
+      />
     </button>
   );
   if (isPlain) {
@@ -138,7 +143,7 @@ export const MenuItemCard = memo(function MenuItemCard({
       >
         <span
           aria-hidden
-          className={`relative grid place-items-center ${DISH_GROUNDS[ground]} ${photo ? '' : dishDrawing(drawing)} ${isCompact ? 'h-full w-20 shrink-0 rounded-l-kartu bg-size-[3.25rem] text-[1rem]' : '@container aspect-15/8 rounded-t-kartu bg-size-[auto_92%]'}`}
+          className={`relative grid place-items-center ${DISH_GROUNDS[ground]} ${photo ? '' : dishDrawing(drawing)} ${isCompact ? 'h-full w-20 shrink-0 rounded-l-kartu bg-size-[3.25rem] text-[1rem]' : `@container aspect-15/8 rounded-t-kartu ${BESIDE_SIGNS}`}`}
         >
           {photo ? (
             <img
@@ -149,7 +154,7 @@ export const MenuItemCard = memo(function MenuItemCard({
               className="absolute size-full rounded-[inherit] object-cover"
             />
           ) : (
-            <span className={isCompact ? '' : 'text-[14.7cqw]'}>{letters}</span>
+            <span className={isCompact ? '' : 'ml-1.5 w-[49cqw] text-center text-[14.7cqw]'}>{letters}</span>
           )}
         </span>
         <span className={`block min-w-0 ${isCompact ? 'flex-1 py-1 pr-2' : 'px-3 py-2'}`}>
@@ -170,10 +175,9 @@ export const MenuItemCard = memo(function MenuItemCard({
           </span>
         </span>
       </button>
-      {!isCompact && badge && (
-        // The narrow cards of a phone lying down have room for the count alone.
+      {!isCompact && badge && !(isNarrow && count > 0) && (
         <span
-          className={`pointer-events-none absolute top-2 left-2 ${count > 0 ? 'tegak:max-lebar:pendek:hidden' : ''}`}
+          className={`pointer-events-none absolute ${isNarrow ? 'top-1 right-1 *:px-1 [&_svg]:hidden' : 'top-2 left-2'}`}
         >
           <PromotionSign badge={badge} />
         </span>

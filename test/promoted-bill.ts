@@ -10,7 +10,16 @@ import { resumeOrderToCart, type ResumedOrder } from '@/services/order/bill/resu
 import { useCartStore } from '@/stores/cart.store';
 import { loadOffers } from '@/stores/offers.store';
 import { openTestDatabase } from './database';
-import { isWithoutHistory, priceOf, PRICES, type Dish, type Ordered } from './promoted-price';
+import {
+  earnedUnits,
+  givenUnits,
+  isWithoutHistory,
+  priceOf,
+  PRICES,
+  type Dish,
+  type GivenUnits,
+  type Ordered,
+} from './promoted-price';
 import { promotion, voucher } from './promotions';
 import { seededRandom } from './random';
 import { openCounter, type Counter } from './sale';
@@ -70,6 +79,7 @@ class PromotedBill {
   #promotions: Tables['promotions'][] = [];
   #orderId: string | null = null;
   #ordered: Ordered = new Map();
+  #given: GivenUnits | undefined;
   /** What the guests have ordered costs the same however it came about. */
   #isPlain = true;
 
@@ -137,6 +147,7 @@ class PromotedBill {
       const dish = this.#pick(CHOICE);
       const quantity = dish === 'ikan' ? 0.25 * (1 + this.random(6)) : 1 + this.random(3);
       this.#tell(`+${quantity} ${dish}`);
+      const [gifts, earned] = [giftPortions(), this.#earned];
       cart().addItem({
         menu_item_id: dish,
         name: dish,
@@ -147,6 +158,8 @@ class PromotedBill {
         base_unit_price: PRICES[dish],
       });
       this.#ordered = this.#with(dish, quantity);
+      if (giftPortions() - gifts > this.#earned - earned)
+        this.faults.push('a gift came that nobody has earned');
       this.#isPlain &&= this.#orderId === null;
     } else if (kind === 4 && vouchers.length > 0) {
       const used = this.#pick(vouchers);
@@ -172,6 +185,7 @@ class PromotedBill {
     const before = shown();
     const { orderId } = await saveBillFromCart({ cart: cart(), outlet, user, shiftId, cancellation });
     this.#orderId = orderId;
+    this.#given = givenUnits(this.#ordered, this.#running, this.#given);
     this.#tell('saved');
     await this.#open();
     this.#expectSame(before);
@@ -209,6 +223,7 @@ class PromotedBill {
       this.#tell(`refused ${refused} of ${quantity} ${menu_item_id}`);
       await tolakBarang(id, 'Menu habis', { userId: this.counter.owner }, refused);
       this.#ordered = this.#without(line, refused);
+      this.#given = givenUnits(this.#ordered, this.#running, this.#given);
       const order = await getFirst('SELECT 1 FROM orders WHERE id = ? AND status = ?', [
         this.#orderId,
         'open',
@@ -224,6 +239,7 @@ class PromotedBill {
     this.#tell('other promotions run');
     const before = shown();
     await run('UPDATE promotions SET is_active = 1 - is_active');
+    this.#promotions = this.#promotions.map((one) => ({ ...one, is_active: 1 - one.is_active! }));
     await loadOffers();
     this.#expectSame(before);
     this.#isPlain = false;
@@ -236,12 +252,17 @@ class PromotedBill {
     cart().reprice();
     this.#expectSame(before);
     const isComparable = this.#orderId === null || (this.#isPlain && isWithoutHistory(this.#promotions));
-    const right = priceOf(
-      ordered,
-      this.#promotions.filter((one) => one.is_active),
-      cart().orderDiscount?.voucher_id ?? null,
-    );
+    const right = priceOf(ordered, this.#running, cart().orderDiscount?.voucher_id ?? null, this.#given);
     if (isComparable && before.sum !== right) this.faults.push(`${before.text}, and should be ${right}`);
+  }
+
+  get #running(): Tables['promotions'][] {
+    return this.#promotions.filter((one) => one.is_active);
+  }
+
+  /** What all dishes together have earned, whether the guests want it or not. */
+  get #earned(): number {
+    return this.#running.reduce((sum, one) => sum + earnedUnits(this.#ordered, one), 0);
   }
 
   #with(dish: Dish, quantity: number): Ordered {
@@ -282,6 +303,10 @@ function shown(): { sum: number; text: string } {
   return { sum, text: `${lines.join(', ')}${off(orderDiscount?.amount)} = ${sum}` };
 }
 
-function portions(): number {
-  return cart().items.reduce((sum, { quantity }) => sum + quantity, 0);
+function portions(items = cart().items): number {
+  return items.reduce((sum, { quantity }) => sum + quantity, 0);
+}
+
+function giftPortions(): number {
+  return portions(cart().items.filter((line) => line.added_by_promo));
 }

@@ -17,8 +17,16 @@ export function priceOf(
   ordered: Ordered,
   promotions: readonly Promotion[],
   voucherId: string | null,
+  /** What the saved bill has been given: without new dishes it is never more. */
+  before?: GivenUnits,
 ): number {
-  const given = givenByDish(ordered, promotions);
+  const units = givenUnits(ordered, promotions, before);
+  const given = new Map<Dish, number>();
+  for (const gift of promotions) {
+    const dish = gift.get_item_id as Dish;
+    const worth = ((units.get(gift.id) ?? 0) * PRICES[dish] * (gift.get_discount_pct ?? 0)) / 100;
+    given.set(dish, (given.get(dish) ?? 0) + worth);
+  }
   const net = sum([...ordered], ([dish, quantity]) => {
     const worth = PRICES[dish] * quantity;
     const offers = promotions.filter((one) => isForDishes(one) && isFor(one, dish));
@@ -31,32 +39,43 @@ export function priceOf(
 
 /**
  * Whether only the dishes count, and not how they came together. What they had off when they were ordered they keep, even
- * where fewer of them would get something better. Two promotions that give the same dish share one record of it.
+ * where fewer of them would get something better.
  */
 export function isWithoutHistory(promotions: readonly Promotion[]): boolean {
-  const gifts = promotions.filter(({ type }) => type === 'buy_x_get_y').map(({ get_item_id }) => get_item_id);
-  const others = promotions.filter(({ type }) => type !== 'buy_x_get_y' && type !== 'voucher');
-  return others.length === 0 && new Set(gifts).size === gifts.length;
+  return promotions.every(({ type }) => type === 'buy_x_get_y' || type === 'voucher');
 }
 
-/** What dishes that the guests ordered themselves cost less because others were bought. */
-function givenByDish(ordered: Ordered, promotions: readonly Promotion[]): Map<Dish, number> {
+/** By promotion, how many portions that the guests ordered themselves cost less because others were bought. */
+export type GivenUnits = ReadonlyMap<string, number>;
+
+export function givenUnits(
+  ordered: Ordered,
+  promotions: readonly Promotion[],
+  before?: GivenUnits,
+): GivenUnits {
   const left = new Map(ordered);
-  const given = new Map<Dish, number>();
+  const given = new Map<string, number>();
   const gifts = promotions
     .filter(({ type }) => type === 'buy_x_get_y')
     .toSorted((a, b) => b.get_discount_pct! - a.get_discount_pct! || (a.id < b.id ? -1 : 1));
   for (const gift of gifts) {
     const dish = gift.get_item_id as Dish;
     if (dish === 'ikan') continue;
-    const bought = sum([...ordered], ([one, quantity]) =>
-      one !== 'ikan' && isFor(gift, one) ? quantity : 0,
-    );
-    const units = Math.min(Math.floor(bought / gift.buy_qty!) * gift.get_qty!, left.get(dish) ?? 0);
+    const most = before ? (before.get(gift.id) ?? 0) : Infinity;
+    const units = Math.min(earnedUnits(ordered, gift), left.get(dish) ?? 0, most);
     left.set(dish, (left.get(dish) ?? 0) - units);
-    given.set(dish, (given.get(dish) ?? 0) + (units * PRICES[dish] * gift.get_discount_pct!) / 100);
+    given.set(gift.id, units);
   }
   return given;
+}
+
+/** How many portions these dishes make cheaper, ordered already or not. */
+export function earnedUnits(ordered: Ordered, gift: Promotion): number {
+  if (gift.type !== 'buy_x_get_y') return 0;
+  const bought = sum([...ordered], ([dish, quantity]) =>
+    dish !== 'ikan' && isFor(gift, dish) ? quantity : 0,
+  );
+  return Math.floor(bought / gift.buy_qty!) * gift.get_qty!;
 }
 
 function isForDishes({ type }: Promotion): boolean {

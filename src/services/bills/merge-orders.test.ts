@@ -245,16 +245,16 @@ describe('two bills become one', () => {
     expect(await query('SELECT * FROM order_items')).toEqual(before);
   });
 
-  test('a gift that was withdrawn can be earned again by joining one more bill', async () => {
+  test('a gift that was withdrawn can be earned again by joining more bills', async () => {
     const [dish, gift] = await cartOf(1, 1);
     const two = { item_id: dish!.menu_item_id, buy_qty: 2, get_item_id: gift!.menu_item_id };
     await runBatch([insertRow('promotions', promotion({ type: 'buy_x_get_y', ...two }))]);
-    const bills = [await openBill([1]), await openBill([1]), await openBill([1])];
+    const bills = [await openBill([1]), await openBill([1]), await openBill([1]), await openBill([1])];
     await mergeOpenOrders(bills[0]!, [bills[1]!]);
     await run('UPDATE order_items SET cancelled = 1, cancel_reason = ? WHERE added_by_promo IS NOT NULL', [
       ALASAN_HADIAH_DITARIK,
     ]);
-    await mergeOpenOrders(bills[0]!, [bills[2]!]);
+    await mergeOpenOrders(bills[0]!, [bills[2]!, bills[3]!]);
     const gifts = await query('SELECT cancelled FROM order_items WHERE added_by_promo IS NOT NULL');
     expect(gifts).toEqual([{ cancelled: 1 }, { cancelled: 0 }]);
   });

@@ -62,14 +62,16 @@ export async function mergeOpenOrders(
       const moved = divided ? [{ ...divided.result.moved, isInherited: false }] : [];
       const statements = [...(divided?.statements ?? [])];
       let joined = target;
+      const bills = [target.lines];
       for (const source of [...sources, ...moved]) {
         const step = merge(joined, source, takesTableOf.includes(source.order.id));
         statements.push(...step.statements);
+        bills.push(step.joined.lines.slice(joined.lines.length));
         joined = step.joined;
       }
       // What guests have ordered bit by bit is theirs as it was told them.
       const isOwn = !part && sourceIds.every((id) => takesTableOf.includes(id));
-      statements.push(...joinedPriceStatements(joined, price, nowIso(), !isOwn));
+      statements.push(...joinedPriceStatements(joined, price, nowIso(), isOwn ? undefined : bills));
       return { statements, obstacles: divided?.obstacles, result: divided?.result ?? null };
     },
   );

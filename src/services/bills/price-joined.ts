@@ -12,7 +12,7 @@ import { billContent } from '@/services/order/ground/bill-content';
 import { discountStatements } from '@/services/order/bill/discount-statements';
 import { priceBill } from '@/services/order/price/price-bill';
 import { orderTotalsColumns } from '@/services/order/bill/recompute-totals';
-import type { StoredBill } from '@/services/order/ground/stored-bill';
+import type { StoredBill, StoredLine } from '@/services/order/ground/stored-bill';
 
 export interface JoinedPriceFacts {
   outlet: Tables['outlets'] | null;
@@ -41,13 +41,15 @@ export function joinedPriceStatements(
   joined: StoredBill,
   { outlet, offers, costs }: JoinedPriceFacts,
   now: string,
-  isJoined: boolean,
+  /** The lines of each bill; none where the guests' own orders become one for them. */
+  bills?: readonly (readonly StoredLine[])[],
 ): BatchStatement[] {
   if (!outlet) throw new Error('Pengaturan outlet belum tersedia.');
   const { order } = joined;
   const content = billContent(joined);
   const { price_level_id: priceLevelId, id: orderId } = order;
-  const bill = priceBill({ ...content, saved: content, priceLevelId, isJoined }, offers, new Date(now));
+  const from = bills?.map((lines) => lines.map(({ id }) => id));
+  const bill = priceBill({ ...content, saved: content, priceLevelId, joined: from }, offers, new Date(now));
   const changed = bill.items.filter((line) => !content.items.includes(line));
   return [
     ...changed

@@ -1,7 +1,16 @@
-import type { AppliedDiscount } from '@/lib/order/cart-line';
+import { groupBy } from '@/lib/group-by';
 import { roundRupiah } from '@/lib/money/order-totals';
-import { isTargetOf, type LineDiscounts, type PromoLine } from './promo-lines';
+import type { AppliedDiscount } from '@/lib/order/cart-line';
+import type { LineDiscounts, PromoLine } from './promo-lines';
 import { automaticPromotions, wasRunningAt, type Promotion, type Voucher } from './promo-period';
+import {
+  freePercent,
+  unitsBought,
+  unitsDiscount,
+  unitsGiven,
+  type GivenByLine,
+  type GivenUnits,
+} from './units-given';
 
 /** What a promotion gives away altogether, for which the bill keeps gift lines. */
 export interface FreeItemTrigger {
@@ -29,7 +38,7 @@ export function computeBuyXGetY(
   vouchers: readonly Voucher[],
   at: Date,
   /** The lines of the bill as it was saved. */
-  before: readonly PromoLine[] = [],
+  before: readonly PromoLine[] = lines.filter((line) => line.ordered),
 ): PromoResult {
   const [counted, saved] = [lines.filter(isByPiece), before.filter(isByPiece)];
   const lineDiscounts = new Map<string, AppliedDiscount>();
@@ -37,49 +46,46 @@ export function computeBuyXGetY(
   // Shared by all promotions, so that no unit is given away twice.
   const unitsLeft = new Map(counted.map((line) => [line.line_id, line.quantity]));
   const running = new Set(automaticPromotions(promotions, vouchers, at));
-  for (const promotion of mostGenerousFirst(promotions)) {
+  const sorted = mostGenerousFirst(promotions);
+  const givenBefore = unitsGiven(sorted, saved);
+  for (const promotion of sorted) {
     const { id, name, get_item_id } = promotion;
     const isRunning = running.has(promotion);
-    const given = sumOf(saved, (line) => unitsGiven(promotion, line));
+    const givenUnits = givenBefore.get(promotion)!;
+    const given = sumOf([...givenUnits.values()], ({ units }) => units);
     if (!get_item_id || (!isRunning && given === 0)) continue;
-    const free = freeUnits(promotion, { lines: counted, saved, given, isRunning });
+    const { free, added } = earnedUnits(promotion, { lines: counted, saved, given, isRunning });
     if (free === 0) continue;
     const percent = freePercent(promotion);
     let wanted = free;
     let dari_beli = 0;
-    for (const [line, most, kept] of giftCandidates(promotion, counted, isRunning)) {
-      const units = Math.min(wanted, most, unitsLeft.get(line.line_id) ?? 0);
+    // What stands on the bill without the promotion gets cheaper only by what has come since.
+    let late = added;
+    let standing = added;
+    for (const candidate of giftCandidates(promotion, counted, givenUnits, isRunning)) {
+      const { line, most, kept } = candidate;
+      const isLate = !kept && line.ordered && line.ordered.bill === undefined;
+      const units = Math.min(wanted, most, unitsLeft.get(line.line_id) ?? 0, isLate ? late : most);
+      if (kept) standing += Math.min(most, line.quantity);
+      else if (!line.added_by_promo) standing += units;
       if (units <= 0) continue;
       wanted -= units;
-      unitsLeft.set(line.line_id, (unitsLeft.get(line.line_id) ?? 0) - units);
+      if (isLate) late -= units;
       if (!line.added_by_promo) dari_beli += units;
-      const amount = kept
-        ? roundRupiah((kept.amount * units) / unitsGiven(promotion, line))
-        : roundRupiah(((line.unit_price * percent) / 100) * units);
+      unitsLeft.set(line.line_id, (unitsLeft.get(line.line_id) ?? 0) - units);
       const earlier = lineDiscounts.get(line.line_id);
+      const discount = discountOf(promotion, candidate, units);
       lineDiscounts.set(
         line.line_id,
-        earlier
-          ? { ...earlier, amount: earlier.amount + amount }
-          : {
-              ...(kept ?? {
-                source: 'promo',
-                value_type: 'percent',
-                value: percent,
-                label: `${name} (${percent === 100 ? 'GRATIS' : `-${percent}%`})`,
-                promotion_id: id,
-                voucher_id: null,
-                approved_by: null,
-              }),
-              amount,
-            },
+        earlier ? { ...earlier, amount: earlier.amount + discount.amount } : discount,
       );
     }
     if (percent === 100 || saved.some((line) => line.added_by_promo === id)) {
       triggeredBxgy.push({
         promotion_id: id,
         menu_item_id: get_item_id,
-        total_free_units: free,
+        // What was refused, or has gone to another bill, doesn't come back with the next dish.
+        total_free_units: Math.min(free, standing),
         promo_name: name,
         discount_pct: percent,
         dari_beli,
@@ -95,11 +101,6 @@ function mostGenerousFirst(promotions: readonly Promotion[]): Promotion[] {
     .toSorted((a, b) => freePercent(b) - freePercent(a) || (a.id < b.id ? -1 : 1));
 }
 
-/** How much of the gift is given away. */
-export function freePercent({ get_discount_pct }: Promotion): number {
-  return Math.min(100, Math.max(0, get_discount_pct ?? 100));
-}
-
 interface Earning {
   lines: readonly PromoLine[];
   saved: readonly PromoLine[];
@@ -108,54 +109,54 @@ interface Earning {
   isRunning: boolean;
 }
 
-function freeUnits(promotion: Promotion, { lines, saved, given, isRunning }: Earning): number {
+/** How many units are free, and how many of them only by what has come to the saved bill. */
+function earnedUnits(
+  promotion: Promotion,
+  { lines, saved, given, isRunning }: Earning,
+): { free: number; added: number } {
   const buy = promotion.buy_qty ?? 0;
   const get = promotion.get_qty ?? 0;
-  if (buy <= 0 || get <= 0 || !(promotion.item_id || promotion.category_id)) return given;
-  const bought = (among: readonly PromoLine[]) =>
-    sumOf(among, (line) =>
-      !line.added_by_promo && isTargetOf(promotion, line) && earns(line) ? line.quantity : 0,
-    );
-  const earns = (line: PromoLine) => (line.ordered ? wasRunningAt(promotion, line.ordered.at) : isRunning);
+  if (buy <= 0 || get <= 0 || !(promotion.item_id || promotion.category_id)) return { free: given, added: 0 };
+  const bought = (among: readonly PromoLine[]) => unitsBought(promotion, among, isRunning);
+  const earned = (units: number) => Math.floor(units / buy) * get;
   const paidApart = Math.max(0, Math.ceil(given / get) * buy - bought(saved));
-  const earned = Math.floor((bought(lines) + paidApart) / buy) * get;
-  return isRunning ? earned : Math.min(earned, given);
+  const free = earned(bought(lines) + paidApart);
+  if (!isRunning) return { free: Math.min(free, given), added: 0 };
+  const ordered = lines.filter((line) => line.ordered);
+  const joined = groupBy(
+    ordered.filter((line) => line.ordered?.bill !== undefined),
+    (line) => line.ordered?.bill,
+  );
+  const before =
+    joined.size > 0
+      ? sumOf([...joined.values()], (bill) => earned(bought(bill)))
+      : earned(bought(ordered) + paidApart);
+  return { free, added: Math.max(0, free - before) };
 }
 
-/** Whether other dishes still earn what the promotion has given for this one. Its owner may have changed it since. */
-export function isEarnedFor(
-  { type, get_item_id }: Promotion,
-  { menu_item_id }: Pick<PromoLine, 'menu_item_id'>,
-): boolean {
-  return type === 'buy_x_get_y' && get_item_id === menu_item_id;
+interface Candidate {
+  line: PromoLine;
+  most: number;
+  /** What the saved bill has been given of it. */
+  kept?: GivenUnits;
 }
-
-/** How many units of a saved line the promotion gave away, or made cheaper. */
-function unitsGiven(by: Promotion, line: PromoLine): number {
-  const { ordered, added_by_promo, unit_price } = line;
-  const { id } = by;
-  if (!ordered || !isEarnedFor(by, line)) return 0;
-  if (added_by_promo) return added_by_promo === id ? ordered.quantity : 0;
-  const { promotion, quantity } = ordered;
-  if (promotion?.promotion_id !== id) return 0;
-  const each = (unit_price * promotion.value) / 100;
-  const units =
-    promotion.value_type === 'percent' && each > 0 ? Math.round(promotion.amount / each) : quantity;
-  return Math.min(quantity, Math.max(1, units));
-}
-
-type Candidate = [line: PromoLine, most: number, kept: AppliedDiscount | null];
 
 /** What was given already, then what the guest ordered, then the new gifts. */
-function giftCandidates(promotion: Promotion, lines: readonly PromoLine[], isRunning: boolean): Candidate[] {
+function giftCandidates(
+  promotion: Promotion,
+  lines: readonly PromoLine[],
+  givenUnits: GivenByLine,
+  isRunning: boolean,
+): Candidate[] {
   const { id, get_item_id } = promotion;
   const given = lines.flatMap((line): Candidate[] => {
-    const units = unitsGiven(promotion, line);
-    return units > 0 ? [[line, units, line.ordered?.promotion ?? null]] : [];
+    const kept = givenUnits.get(line.line_id);
+    return kept ? [{ line, most: kept.units, kept }] : [];
   });
-  const rank = ([{ added_by_promo, diproses }]: Candidate) => (added_by_promo ? (diproses ? 0 : 2) : 1);
+  const rank = ({ line: { added_by_promo, diproses } }: Candidate) =>
+    added_by_promo ? (diproses ? 0 : 2) : 1;
   const others = lines.filter((line) => line.menu_item_id === get_item_id);
-  const all = (among: PromoLine[]) => among.map((line): Candidate => [line, line.quantity, null]);
+  const all = (among: PromoLine[]) => among.map((line): Candidate => ({ line, most: line.quantity }));
   const ordered = others.filter(
     (line) => !line.added_by_promo && (!line.ordered || wasRunningAt(promotion, line.ordered.at)),
   );
@@ -166,10 +167,15 @@ function giftCandidates(promotion: Promotion, lines: readonly PromoLine[], isRun
   ];
 }
 
+function discountOf(promotion: Promotion, { line, most, kept }: Candidate, units: number): AppliedDiscount {
+  if (!kept?.discount) return unitsDiscount(promotion, line.unit_price, units);
+  return { ...kept.discount, amount: roundRupiah((kept.discount.amount * units) / most) };
+}
+
 function isByPiece({ satuan, jual_pecahan }: PromoLine): boolean {
   return !satuan && !jual_pecahan;
 }
 
-function sumOf(lines: readonly PromoLine[], count: (line: PromoLine) => number): number {
-  return lines.reduce((sum, line) => sum + count(line), 0);
+function sumOf<One>(among: readonly One[], count: (one: One) => number): number {
+  return among.reduce((sum, one) => sum + count(one), 0);
 }

@@ -124,7 +124,7 @@ test.each<[string, PromoLine[], Promotion[], (number | null)[], [free: number, b
   [
     'made gift before ordered units before new gift',
     [
-      promoLine({ quantity: 4 }),
+      promoLine({ quantity: 4, ordered: { at: AT.toISOString(), quantity: 4, promotion: null } }),
       roti({ line_id: 'baru', added_by_promo: 'promo' }),
       roti({ line_id: 'pesan' }),
       roti({

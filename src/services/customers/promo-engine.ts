@@ -2,7 +2,7 @@ import type { AppliedDiscount } from '@/lib/order/cart-line';
 import { discountWorth } from '@/lib/order/discount';
 import { lineAmount } from '@/lib/money/order-totals';
 import { toMilli } from '@/lib/money/quantity';
-import { computeBuyXGetY, isEarnedFor, type PromoResult } from './buy-x-get-y';
+import { computeBuyXGetY, type PromoResult } from './buy-x-get-y';
 import {
   groupCartLines,
   isTargetOf,
@@ -12,6 +12,7 @@ import {
   type PromoLine,
 } from './promo-lines';
 import { automaticPromotions, type Promotion, type Voucher } from './promo-period';
+import { isEarnedFor } from './units-given';
 
 export interface OrderPromotion {
   promotion_id: string;
@@ -28,7 +29,7 @@ export function applyPromotions(
   vouchers: readonly Voucher[],
   at: Date,
   /** The lines of the bill as it was saved. */
-  saved: readonly PromoLine[] = [],
+  saved?: readonly PromoLine[],
 ): PromoResult {
   return pickBestPromotionPerGroup(
     lines,
@@ -48,7 +49,9 @@ function keptPromotions(lines: readonly PromoLine[], promotions: readonly Promot
     if (!ordered?.promotion) continue;
     const by = known.get(ordered.promotion.promotion_id ?? '');
     if (by && isEarnedFor(by, line)) continue;
-    const share = toMilli(quantity) / toMilli(ordered.quantity);
+    const part = toMilli(quantity) / toMilli(ordered.quantity);
+    // What is weighed may have become more. Rupiah are given once all the same.
+    const share = ordered.promotion.value_type === 'nominal' ? Math.min(1, part) : part;
     const amount = share === 1 ? ordered.promotion.amount : Math.floor(ordered.promotion.amount * share);
     lineDiscounts.set(line.line_id, { ...ordered.promotion, amount });
   }

@@ -31,6 +31,8 @@ export interface OrderedWith {
   quantity: number;
   /** What a promotion gave for all of them. */
   promotion: AppliedDiscount | null;
+  /** Which of the bills that have been joined it was ordered on. */
+  bill?: number;
 }
 
 /** By line id. */

@@ -2,7 +2,7 @@ import { BadgePercent } from 'lucide-react';
 import { useEffect, useMemo, useState } from 'react';
 import { StateTag } from '@/components/ui/StateTag';
 import { formatRupiah } from '@/lib/money/money';
-import { freePercent } from '@/services/customers/buy-x-get-y';
+import { freePercent } from '@/services/customers/units-given';
 import type { Promotion } from '@/services/customers/promo-period';
 import { HEADER_CONTROL } from './HeaderSelect';
 import { PromotionSign } from './MenuItemCard';

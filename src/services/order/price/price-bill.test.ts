@@ -27,6 +27,8 @@ const HALF = promotion({
   get_discount_pct: 50,
   ...until('17:00'),
 });
+const SNACK = promotion({ ...CAKE, id: 'camilan', get_item_id: 'pisang' });
+const OTHER_SNACK = promotion({ ...HALF, id: 'camilan lain', buy_qty: 1 });
 const TENTH = promotion({ id: 'sepuluh', type: 'discount_order', value: 10, ...until('17:00') });
 
 /** One bill at one table, on one afternoon. */
@@ -35,6 +37,7 @@ class Table {
   saved: PricedBill | null = null;
   offers: Offers;
   time = '16:50';
+  refused = new Set<string>();
 
   constructor(...promotions: Offers['promotions']) {
     this.offers = { ...NO_OFFERS, promotions };
@@ -66,20 +69,27 @@ class Table {
     );
   }
 
-  change(change: (items: readonly CartLine[]) => readonly CartLine[], isJoined = false): this {
+  change(change: (items: readonly CartLine[]) => readonly CartLine[], joined?: string[][]): this {
     const { bill, saved, offers, time } = this;
     this.bill = priceBill(
       {
         ...bill,
         items: change(bill.items),
         saved,
-        isJoined,
+        joined,
+        declinedFreePromos: this.refused,
         priceLevelId: null,
       },
       offers,
       at(time),
     );
     return this;
+  }
+
+  refuseGift(): this {
+    const gift = this.bill.items.find((one) => one.added_by_promo)!;
+    this.refused.add(gift.added_by_promo!);
+    return this.change((items) => items.filter((one) => one !== gift));
   }
 
   save(time = this.time): this {
@@ -91,6 +101,8 @@ class Table {
     }));
     this.saved = this.bill = { ...this.bill, items };
     this.time = time;
+    // Whoever opens the bill again knows only what is stored.
+    this.refused = new Set();
     return this;
   }
 
@@ -102,9 +114,16 @@ class Table {
   }
 
   join({ bill }: Table): this {
-    const items = [...this.bill.items, ...bill.items];
-    this.saved = this.bill = { ...this.bill, items };
-    return this.change((all) => all, true);
+    const bills = [this.bill.items, bill.items];
+    this.saved = this.bill = { ...this.bill, items: bills.flat() };
+    return this.change(
+      (all) => all,
+      bills.map((items) => items.map(({ line_id }) => line_id)),
+    );
+  }
+
+  get gifts(): number {
+    return this.bill.items.reduce((sum, one) => sum + (one.added_by_promo ? one.quantity : 0), 0);
   }
 
   get total(): number {
@@ -130,6 +149,7 @@ test('what was saved costs the same whenever it is opened, and new portions the 
   expect(table.set('kopi', 0).total).toBe((20_000 + 3 * nasi) * 0.9);
 });
 
+const bothSnacks = () => new Table(SNACK, OTHER_SNACK).add('nasi').add('kopi').add('pisang', 2).save('17:30');
 const half = () => new Table(HALF).add('kopi').add('kopi').add('pisang').save('17:30');
 
 test.each<[string, () => Table, number]>([
@@ -178,8 +198,34 @@ test.each<[string, () => Table, number]>([
     3 * kopi - 1000,
   ],
   ['and by portion', () => new Table(RUPIAH).add('kopi', 2).save().set('kopi', 1), kopi - 500],
+  [
+    'and once for what is weighed again',
+    () =>
+      new Table(RUPIAH)
+        .change(() => [{ ...line('kopi', 1), satuan: 'kg' }])
+        .save()
+        .set('kopi', 1.5),
+    1.5 * kopi - 1000,
+  ],
+  ['two promotions give the same dish, each for its own', bothSnacks, nasi + kopi + pisang / 2],
+  ['and the first takes back its own', () => bothSnacks().set('nasi', 0), kopi + 1.5 * pisang],
+  ['and so does the other', () => bothSnacks().set('kopi', 0), nasi + pisang],
 ])('%s', (_, order, total) => {
   expect(order().total).toBe(total);
+});
+
+const refused = () => new Table(CAKE).add('nasi').refuseGift().save();
+test.each<[string, () => Table, number]>([
+  ['the next dish', () => refused().add('kopi'), 0],
+  ['the next that earns one', () => refused().add('nasi'), 1],
+  ['the dishes of others', () => refused().join(new Table().add('kopi').save()), 0],
+  [
+    'the next dish, when it was paid apart',
+    () => new Table(CAKE).add('nasi').save().payApart('kue').add('kopi'),
+    0,
+  ],
+])('a gift that was refused or paid: %s brings only its own', (_, order, gifts) => {
+  expect(order().gifts).toBe(gifts);
 });
 
 test('an order promotion is chosen anew when dishes come, and staff have the last word', () => {

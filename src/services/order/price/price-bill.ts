@@ -8,9 +8,10 @@ import {
 } from '@/lib/order/cart-line';
 import { discountOn } from '@/lib/order/discount';
 import { raisedLinesApart } from '@/lib/order/raised-lines';
-import { computeBuyXGetY, isEarnedFor } from '@/services/customers/buy-x-get-y';
+import { computeBuyXGetY } from '@/services/customers/buy-x-get-y';
 import { applyPromotions, computeOrderPromotion } from '@/services/customers/promo-engine';
 import type { PromoLine } from '@/services/customers/promo-lines';
+import { isEarnedFor } from '@/services/customers/units-given';
 import { reconcileGifts, type GiftGrant, type GiftItem } from './gift-lines';
 import type { Offers } from './offers';
 
@@ -26,8 +27,8 @@ export interface BillToPrice extends BillContent {
   priceLevelId: string | null;
   /** Promotions whose gift or discount the guest didn't want. */
   declinedFreePromos?: ReadonlySet<string>;
-  /** The bill's dishes come from several others, and earn together what each of them didn't. */
-  isJoined?: boolean;
+  /** The line ids of the bills that have become this one: together they earn what each of them didn't. */
+  joined?: readonly (readonly string[])[];
 }
 
 export interface PricedBill extends BillContent {
@@ -43,14 +44,17 @@ export interface PricedBill extends BillContent {
 export function priceBill(bill: BillToPrice, offers: Offers, at: Date): PricedBill {
   const saved = new Map(bill.saved?.items.map((line) => [line.line_id, line]));
   const lines = raisedLinesApart(bill.items).map((line) => withPriceOfNow(line, bill, offers));
-  const isAdding = bill.isJoined === true || lines.some((line) => !isSavedLine(line) && !line.added_by_promo);
+  const isAdding =
+    bill.joined !== undefined || lines.some((line) => !isSavedLine(line) && !line.added_by_promo);
   // One that has ended still knows which dishes earned its gifts.
   const promotions = isAdding
     ? offers.promotions
     : offers.promotions.map((one) => ({ ...one, is_active: 0 }));
-  const savedLines = promoLines([...saved.values()], saved, offers);
+  const billOf = new Map(bill.joined?.flatMap((ids, index) => ids.map((id) => [id, index])));
+  const linesOf = (items: readonly CartLine[]) => promoLines(items, saved, offers, billOf);
+  const savedLines = linesOf([...saved.values()]);
   const given = (promote: typeof applyPromotions, items: readonly CartLine[]) =>
-    promote(promoLines(items, saved, offers), promotions, offers.vouchers, at, savedLines);
+    promote(linesOf(items), promotions, offers.vouchers, at, savedLines);
 
   const before = withSavedGifts(lines, saved);
   const withGifts = reconcileGifts(
@@ -70,7 +74,7 @@ export function priceBill(bill: BillToPrice, offers: Offers, at: Date): PricedBi
   });
   const isKnown = items.length === bill.items.length && items.every((line, at) => line === bill.items[at]);
   // Joined bills keep the amounts that they had.
-  const orderDiscount = orderDiscountOf({ ...bill, items }, isAdding && !bill.isJoined, offers, at);
+  const orderDiscount = orderDiscountOf({ ...bill, items }, isAdding && !bill.joined, offers, at);
   const isSameDiscount = orderDiscount && bill.orderDiscount && isSame(orderDiscount, bill.orderDiscount);
   return {
     items: isKnown ? bill.items : items,
@@ -108,7 +112,12 @@ function withPriceOfNow(line: CartLine, { priceLevelId }: BillToPrice, offers: O
   };
 }
 
-function promoLines(items: readonly CartLine[], saved: Saved, offers: Offers): PromoLine[] {
+function promoLines(
+  items: readonly CartLine[],
+  saved: Saved,
+  offers: Offers,
+  billOf: ReadonlyMap<string, number> = new Map(),
+): PromoLine[] {
   return items.map((line) => {
     const item = offers.items.get(line.menu_item_id);
     const { discount, jumlah_tersimpan: quantity, ordered_at: at = '' } = saved.get(line.line_id) ?? line;
@@ -118,7 +127,9 @@ function promoLines(items: readonly CartLine[], saved: Saved, offers: Offers): P
       category_id: item?.category_id ?? null,
       jual_pecahan: item?.jual_pecahan === 1,
       isOwn: item?.isOwn,
-      ...(quantity === undefined ? {} : { ordered: { at, quantity, promotion } }),
+      ...(quantity === undefined
+        ? {}
+        : { ordered: { at, quantity, promotion, bill: billOf.get(line.line_id) } }),
     };
   });
 }

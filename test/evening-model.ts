@@ -51,9 +51,9 @@ export function reckon(saved: ModelBill, wanted: ModelBill, now: Moment, isJoine
       line.dish === dish && (line.since?.has(offer) ?? runs(offer)) ? line.quantity : 0,
     );
   /** Each `buy` of a dish, here or paid apart, earn one. */
-  const earned = (offer: Offer, dish: Dish, buy: number, given: number): number => {
+  const earned = (offer: Offer, dish: Dish, buy: number, given: number, by = wanted.lines): number => {
     const paidApart = Math.max(0, given * buy - ordered(saved.lines, dish, offer));
-    const all = Math.floor((ordered(wanted.lines, dish, offer) + paidApart) / buy);
+    const all = Math.floor((ordered(by, dish, offer) + paidApart) / buy);
     return isAdding && runs(offer) ? all : Math.min(all, given);
   };
 
@@ -77,10 +77,15 @@ export function reckon(saved: ModelBill, wanted: ModelBill, now: Moment, isJoine
   const bananas = lines.filter(({ dish }) => dish === 'pisang');
   for (const line of bananas) left -= line.halves = Math.min(line.halves, line.quantity, left);
   if (isAdding && runs('half')) {
+    const known = wanted.lines.filter((line) => !isNew(line));
+    const all = earned('half', 'soto', 2, halves);
+    // What was ordered at its full price gets cheaper only by what is ordered now.
+    let late = isJoined ? all : all - earned('half', 'soto', 2, halves, known);
     for (const line of bananas.filter(({ since }) => since?.has('half') ?? true)) {
-      const more = Math.min(left, line.quantity - line.halves);
+      const more = Math.min(left, line.quantity - line.halves, isNew(line) ? left : late);
       line.halves += more;
       left -= more;
+      if (!isNew(line)) late -= more;
     }
   }
   const bill = { lines: gifts > 0 ? [...lines, cake(gifts)] : lines, discount: wanted.discount };
@@ -91,6 +96,18 @@ export function reckon(saved: ModelBill, wanted: ModelBill, now: Moment, isJoine
     bill.discount = tenth;
   }
   return bill;
+}
+
+/** What two bills had off, which nobody gets more or less of by joining them. The same percentage stays one. */
+export function joinedDiscount(one: ModelBill, other: ModelBill): ModelBill['discount'] {
+  const [first, second] = [one.discount, other.discount];
+  const both = rupiah(one, first) + rupiah(other, second);
+  const lines = [...one.lines, ...other.lines];
+  const isSame =
+    first && second && 'percent' in first && 'percent' in second && first.percent === second.percent;
+  if (isSame && rupiah({ lines, discount: first }, first) === both) return first;
+  const by = (first ?? second)?.by;
+  return by ? { rupiah: both, by } : null;
 }
 
 /** The bill once it is stored, where a discount of nothing is none. */

@@ -23,6 +23,7 @@ import { openTestDatabase } from './database';
 import {
   DISHES,
   NOTHING,
+  joinedDiscount,
   kept,
   reckon,
   totalsOf,
@@ -340,15 +341,13 @@ export class Evening {
     const [target, source] = [this.#bills.get(id)!, this.#bills.get(other ?? '')];
     if (!other || !source) return;
     const given = [target.discount, source.discount].filter((one) => one !== null);
-    // One of two offers would go to the dishes of its bill.
-    if (given.length === 2 && given.some(({ by }) => by === 'offer')) return;
-    const [own, others] = [await resumeOrderToCart(id), await resumeOrderToCart(other)];
-    const rupiah = (own.orderDiscount?.amount ?? 0) + (others.orderDiscount?.amount ?? 0);
+    // One that an offer gave would go to the dishes of its bill.
+    if (new Set(given.map(({ by }) => by)).size === 2) return;
     await mergeOpenOrders(id, [other]);
     this.#tell(`joins ${other} to ${id}`);
     const saved: ModelBill = {
       lines: [...target.lines, ...source.lines],
-      discount: given[0] ? { rupiah, by: given[0].by } : null,
+      discount: joinedDiscount(target, source),
     };
     const [ours, theirs] = [this.#besidesOf(id), this.#besidesOf(other)];
     this.#besides.set(id, { member: ours.member + theirs.member, fee: ours.fee + theirs.fee });

@@ -105,6 +105,17 @@ describe('two bills become one', () => {
     expect([(await orderRow(target)).total, await cartTotal(target)]).toEqual([sum, sum]);
   });
 
+  test('a percentage that both have is one of what comes later, too', async () => {
+    await runBatch([insertRow('promotions', promotion({ id: 'p', type: 'discount_order' }))]);
+    const { subtotal } = calculateOrderTotals(await cartOf(1, 1), counter.outlet);
+    const tenth = { ...PROMO, value_type: 'percent', value: 10, amount: subtotal / 10 } as const;
+    const [target, source] = [await openBill([1, 1], tenth), await openBill([1, 1], tenth)];
+    await mergeOpenOrders(target, [source]);
+    expect(await query('SELECT order_item_id, value_type, value, amount FROM order_discounts')).toEqual([
+      { order_item_id: null, value_type: 'percent', value: 10, amount: subtotal / 5 },
+    ]);
+  });
+
   test('their discounts are one, with who allowed it; their vouchers are not', async () => {
     const voucher = (await getFirst<{ id: string }>('SELECT id FROM vouchers'))!.id;
     const approved_by = approvalBy(counter.owner);

@@ -2,6 +2,8 @@ import type { BatchStatement } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertQuietly, updateQuietly, updateRow } from '@/db/statements';
 import { derivedId, relatedId } from '@/lib/derived-id';
+import { sumLineNet } from '@/lib/money/order-totals';
+import { discountWorth } from '@/lib/order/discount';
 import { billContent, orderDiscountRow, rowsBehind } from '@/services/order/ground/bill-content';
 import { releaseDiscountStatements } from '@/services/order/price/released-discounts';
 import type { StoredBill } from '@/services/order/ground/stored-bill';
@@ -17,7 +19,7 @@ export interface MergedDiscounts {
 }
 
 /**
- * A bill has one discount as a whole. Two that staff gave become one of both amounts. A voucher or promotion
+ * A bill has one discount as a whole. Two that staff or the same promotion gave become one. A voucher or promotion
  * keeps its row, and what the other bill had as a whole goes to that bill's own dishes; where those have
  * discounts of their own already, it is added to the one that stays.
  */
@@ -42,9 +44,10 @@ function mergeOne(taking: StoredBill, given: StoredBill): MergedDiscounts {
     throw new Error('Kedua nota memakai voucher. Lepas salah satunya dulu, lalu gabungkan.');
   }
   const amount = own.amount + other.amount;
-  if (rank(own) === 0 && rank(other) === 0) {
+  if (own.promotion_id === other.promotion_id && rank(own) === rank(other)) {
     const approved_by = own.approved_by ?? other.approved_by;
-    return { ...changed(target, own, { ...fixed(amount), approved_by }), source };
+    const both = isSamePercentage(own, other, [target, source]) ? { amount } : fixed(amount);
+    return { ...changed(target, own, { ...both, approved_by }), source };
   }
   if (rank(own) >= rank(other)) {
     const spread = withDiscountOnLines(source, other);
@@ -88,6 +91,15 @@ const rank = ({ voucher_id, promotion_id }: DiscountRow) => (voucher_id ? 2 : pr
 
 /** A percentage would be one of the other guests' dishes too. */
 const fixed = (amount: number) => ({ value_type: 'nominal', value: amount, amount }) as const;
+
+/** Unless both bills have the same one, which then is worth what they have had off. */
+function isSamePercentage(one: DiscountRow, other: DiscountRow, bills: readonly StoredBill[]): boolean {
+  const isSame = one.value_type === 'percent' && other.value_type === 'percent' && one.value === other.value;
+  const net = sumLineNet(bills.flatMap((bill) => billContent(bill).items));
+  const source = one.promotion_id ? 'promo' : 'manual';
+  const worth = discountWorth(net, { source, value_type: 'percent', value: one.value });
+  return isSame && worth === one.amount + other.amount;
+}
 
 type Changed = Omit<MergedDiscounts, 'source'>;
 

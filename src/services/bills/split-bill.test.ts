@@ -151,6 +151,16 @@ describe('a part of a bill is paid by itself', () => {
     expect(await orderRow(orderId)).toMatchObject({ status: 'paid', total: 0, discount_amount: 22_000 });
   });
 
+  test('a discount that was larger than its bill is still as large for what comes later', async () => {
+    const { orderId, lines } = await openBill(1, 1);
+    await run(
+      `INSERT INTO order_discounts (id, order_id, type, value_type, value, amount)
+       SELECT 'potongan', id, 'discount_order', 'nominal', 60000, subtotal FROM orders`,
+    );
+    await bayarSebagian(orderId, [{ id: lines[0]!.id, jumlah: 1 }], counter.owner);
+    expect((await resumeOrderToCart(orderId)).orderDiscount).toMatchObject({ value: 60_000, amount: 22_000 });
+  });
+
   test('everything ticked pays the bill itself; nothing ticked is refused', async () => {
     const { orderId, lines } = await openBill(2);
     const all = lines.map(({ id, quantity }) => ({ id, jumlah: quantity }));

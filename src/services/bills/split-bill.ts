@@ -277,7 +277,10 @@ function divideDiscount(
     const share = discountOn(sumLineNet(moved), discount);
     return { moved: share.amount > 0 ? share : null, left: discountOn(sumLineNet(left), discount) };
   }
-  const amount = { ...discount, value_type: 'nominal', value: discount.amount } as const;
+  const amount =
+    discount.value_type === 'nominal'
+      ? discount
+      : ({ ...discount, value_type: 'nominal', value: discount.amount } as const);
   return { moved: null, left: discountOn(sumLineNet(left), amount) };
 }
 

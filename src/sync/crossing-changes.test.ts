@@ -30,6 +30,8 @@ import { addProduct } from '@/services/product/product.service';
 import { addRecipeLine, revokeRecipeLine } from '@/services/stock/recipes';
 import { createPurchaseOrder } from '@/services/stock/purchases';
 import { portionId } from '@/lib/order/portion-id';
+import { mergeReason, splitReason } from '@/lib/order/move-reasons';
+import { relatedId } from '@/lib/derived-id';
 import { formatRupiah } from '@/lib/money/money';
 import { newId } from '@/lib/uuid';
 import { nowIso, todayWib } from '@/lib/time';
@@ -486,8 +488,9 @@ test('a dish on a known bill is found on the menu once that has come, too', asyn
   expect(dish).toEqual({ menu_item_id: 'usulan' });
 });
 
-test.each<[string, number, { isCalledOff?: boolean; staysPaid?: boolean }, string[]]>([
+test.each<[string, number, { isCalledOff?: boolean; isJoined?: boolean; staysPaid?: boolean }, string[]]>([
   ['is on a bill of its own', 0, {}, []],
+  ['is due on the next bill, once another tablet has joined it to that', 2, { isJoined: true }, []],
   ['is told of where the server takes it for removed', 2, {}, ['Menu belum masuk bill']],
   ['is told of, too, where others called the bill off', 2, { isCalledOff: true }, ['Menu belum masuk bill']],
   [
@@ -498,7 +501,7 @@ test.each<[string, number, { isCalledOff?: boolean; staysPaid?: boolean }, strin
   ],
   ['is told of there once, however late', 2, { staysPaid: true }, ['Menu belum masuk bill']],
 ])('what guests order while their bill is paid here %s', async (_, failures, how, notices) => {
-  const { isCalledOff = false, staysPaid = false } = how;
+  const { isCalledOff = false, isJoined = false, staysPaid = false } = how;
   server.business.sync.billsLateDishes = !staysPaid;
   storeBill();
   await sync();
@@ -514,6 +517,7 @@ test.each<[string, number, { isCalledOff?: boolean; staysPaid?: boolean }, strin
     void server.disturb('/api/v1/mobile/sync/push', { status: 500 });
     await syncNow(true);
   }
+  if (isJoined) joinThere('Kopi');
   await sync(2);
   const due = await query(
     "SELECT name FROM order_items JOIN orders ON order_id = orders.id WHERE orders.status = 'open'",
@@ -723,18 +727,21 @@ test.each([
   },
 );
 
-test('a discount that is taken off here goes at the server too, whoever gave it', async () => {
+test.each([
+  ['whoever gave it', () => undefined],
+  ['also off the dishes that another tablet has just taken to a bill of their own', divideThere],
+])('a discount that is taken off here goes at the server too, %s', async (_, meanwhile) => {
   const { records } = server.business.sync;
   storeBill();
-  const id = '5f0c2a1e-0000-4000-a000-000000000001';
-  const discount = { type: 'discount_order', value_type: 'nominal', value: 500, amount: 500 };
-  records.store('order_discounts', { id, order_id: 'nota', ...discount });
+  const discount = { type: 'discount_order', value_type: 'percent', value: 10, amount: 500 };
+  records.store('order_discounts', { id: newId(), order_id: 'nota', ...discount });
   await sync();
   const { items, orderDiscount, potonganDimuat } = await resumeOrderToCart('nota');
   expect(orderDiscount).toMatchObject({ amount: 500 });
   const totals = calculateOrderTotals(items, counter.outlet);
   await updateOpenOrder('nota', items, totals, null, { userId: counter.owner, potonganDimuat });
-  await sync(2);
+  meanwhile();
+  await sync();
   expect(records.rows('order_discounts')).toEqual([]);
   expect(await query('SELECT * FROM potongan_dilepas')).toEqual([]);
 });
@@ -1319,6 +1326,30 @@ function storeBill(): void {
   const bill = { local_order_number: 'B-1', order_type: 'takeaway', status: 'open' };
   records.store('orders', { id: 'nota', outlet_id: counter.outlet.id, ...bill });
   records.store('order_items', { id: 'teh', order_id: 'nota', ...dish });
+}
+
+/** Another tablet has joined it to the next bill, since it hadn't heard of the payment. */
+function joinThere(dish: string): void {
+  const { records } = server.business.sync;
+  const line = records.rows('order_items').find(({ name }) => name === dish)!;
+  const next = { id: 'lain', local_order_number: 'B-2' };
+  records.store('orders', { ...records.find('orders', 'nota')!.data, ...next });
+  records.store('order_items', { ...line, id: portionId(line, [], 'lain'), order_id: 'lain' });
+  records.change('order_items', line.id, { cancelled: 1, cancel_reason: mergeReason('B-2') });
+}
+
+/** Another tablet has moved the dish, and of the percentage what was on it. */
+function divideThere(): void {
+  const { records } = server.business.sync;
+  const [discount] = records.rows('order_discounts');
+  const { data: bill } = records.find('orders', 'nota')!;
+  const { data: dish } = records.find('order_items', 'teh')!;
+  addLine(server.business, 'nota', { name: 'Kopi', base_price: 9000 }, 1);
+  records.change('orders', 'nota', { updated_at: nowIso() });
+  records.store('orders', { ...bill, id: 'lain', local_order_number: 'B-2' });
+  records.store('order_items', { ...dish, id: relatedId('teh', 'lain'), order_id: 'lain' });
+  records.store('order_discounts', { ...discount!, id: newId(), order_id: 'lain' });
+  records.change('order_items', 'teh', { cancelled: 1, cancel_reason: splitReason('B-2') });
 }
 
 async function payDebt(amount: number): Promise<void> {

@@ -11,6 +11,7 @@ import {
   type KeptNotice,
 } from '@/services/kitchen/kept-notices';
 import { useKitchenPrintStore } from '@/stores/kitchen-print.store';
+import { isCalledOff } from './bill-copy';
 import { billNotices } from './bill-notices';
 import { countPortions, stateOf, type Portion } from './portions';
 import { readPortions } from './pulled-bills';
@@ -65,16 +66,21 @@ async function dueNotice(bill: unknown, late: readonly Portion[]): Promise<DueNo
 
 const familyIn = ({ line }: Portion) => familyOf(textOf(line.id));
 
-/** Of each dish as many portions as nobody has paid or called off. Those on open bills give way to these. */
+/**
+ * Of each dish as many portions as nobody has paid or called off. Those on open bills give way to these, but not where
+ * these were joined to them before the payment was heard of: then they are due there.
+ */
 async function stillDue(dishes: readonly Portion[]): Promise<Portion[]> {
   const families = groupBy(dishes, familyIn);
   const known = groupBy(await readPortions([...families.keys()], query), familyIn);
   return [...families].flatMap(([family, late]) => {
     const ids = new Set(late.map(({ line }) => line.id));
-    const others = (known.get(family) ?? []).filter(({ line }) => !ids.has(line.id));
+    const rows = known.get(family) ?? [];
+    const others = rows.filter(({ line }) => !ids.has(line.id));
+    const isHere = rows.some(({ line }) => ids.has(line.id) && !isCalledOff(line));
     const ordered = orderedPortions([...others, ...late].map(({ line }) => line));
     if (ordered === null) return late;
-    let left = ordered - countPortions(others.filter((portion) => stateOf(portion) !== 'open'));
+    let left = ordered - countPortions(others.filter((portion) => !isHere || stateOf(portion) !== 'open'));
     return late.flatMap((dish) => {
       const quantity = toMilli(Number(dish.line.quantity));
       const due = Math.max(0, Math.min(quantity, left));

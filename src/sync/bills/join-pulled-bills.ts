@@ -8,6 +8,7 @@ import type { PulledTables } from '@/sync/ground/statement';
 import type { PulledColumns } from '@/sync/ground/pulled-columns';
 import { copiesOf, factsOf, isSettled, type BillCopy } from './bill-copy';
 import { billNotices } from './bill-notices';
+import { followDividedDiscounts } from './divided-discounts';
 import { joinBill, withProgressOf } from './join-bill';
 import { findDivided, type PulledBills } from './pulled-bills';
 import { rememberBillStatement } from './told-bills';
@@ -77,6 +78,7 @@ async function join(
         changes.set(id, { before, server, now });
       }
       callOffAgain(changes, facts, leftOut);
+      followDividedDiscounts(changes, facts);
       dropDoubledDiscounts(changes, facts);
       moveStrayFees(changes, facts);
       const troubles = [

@@ -48,7 +48,7 @@ export function changeStatements(
   const changed = new Set(before.lines.filter((line) => isSent && line.is_dirty === 1).map(({ id }) => id));
   const write = (table: string, row: PulledRow, overrides = {}) =>
     buildUpsert(columns, table, row, { overrides, isJoined: true });
-  const released = (server?.discounts ?? []).filter(
+  const released = (server ?? before).discounts.filter(
     (row) => isByHand(row) && !now.discounts.some((one) => one.id === row.id),
   );
   return [

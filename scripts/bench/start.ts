@@ -42,8 +42,8 @@ function timeWorkerCalls(): void {
   type Call = { id: number; operation?: string; args?: unknown[] };
   globalThis.Worker = class extends Worker {
     override postMessage(message: Call): void {
-      const first = [message.args?.[0]].flat()[0] as string | { statement: string } | undefined;
-      const text = typeof first === 'object' ? first.statement : String(first ?? '');
+      const first = [message.args?.[0]].flat()[0] as string | { statement?: string } | null | undefined;
+      const text = (typeof first === 'string' ? first : first?.statement) ?? '';
       const what = `${message.operation} ${text.replace(/\s+/g, ' ').slice(0, 90)}`;
       const call = { what, start: performance.now(), end: 0 };
       calls.push(call);

@@ -3,11 +3,12 @@ import { useEffect, useRef } from 'react';
 import { prepareDishDrawings } from '@/components/ui/dish-drawing';
 import { afterNextFrame } from '@/components/ui/next-frame';
 import { showToast } from '@/components/ui/Toast';
+import { quietMoment } from '@/lib/quiet-moment';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { useDrawerNoticeStore } from '@/stores/drawer-notice.store';
 import { useBayarTamuStore } from '@/stores/guest-payments.store';
-import { fetchScreens } from './pages';
+import { fetchScreens, PAGES } from './pages';
 import { ONLINE_SWITCH_MARKER } from './startup';
 
 const DRAWER_NOTICE_MS = 8000;
@@ -32,11 +33,15 @@ export function useReloadOnUnlock(): void {
   }, [isLocked, cache]);
 }
 
-/** From the first sign-in on, also while somebody still types the PIN. */
+/**
+ * From the first sign-in on, also while somebody still types the PIN. Before that only the screen to which it leads,
+ * which would stand behind all that a sign-in fetches.
+ */
 export function useScreensAhead(): void {
   const hasUser = useAuthStore((state) => state.currentUser !== null);
   useEffect(() => {
     if (hasUser) void fetchScreens().then(prepareDishDrawings);
+    else void quietMoment().then(() => PAGES.home.fetch().catch(() => undefined));
   }, [hasUser]);
 }
 

@@ -73,7 +73,9 @@ export function BottomBar() {
             className={`relative flex min-w-12 items-center ${shape} ${place} ${current ? 'font-tebal text-tinta before:absolute before:top-0 before:h-[3px] before:w-12 before:rounded-b-tanda before:bg-pilih' : 'font-tegas text-tinta-2'}`}
           >
             <Icon className="size-5.5 shrink-0" aria-hidden />
-            <span className={isPhone ? '' : 'max-w-full truncate'}>{label}</span>
+            <span className={`max-w-full ${isPhone ? 'overflow-hidden text-ellipsis' : 'truncate'}`}>
+              {label}
+            </span>
             <CountBadge count={count} tone={id === 'antrean' ? 'awas' : 'info'} className={badgePlace} />
           </button>
         );

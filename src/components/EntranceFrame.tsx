@@ -5,9 +5,9 @@ import { Drawing, TiledFloor } from './ui/Drawing';
 /** The café's floor beside what brings a person in: above it on a phone, at its left on a wide screen. */
 export function EntranceFrame({ children }: { children: ReactNode }) {
   return (
-    <div className="flex h-full flex-col overflow-y-auto lebar:flex-row lebar:overflow-hidden">
-      {/* On a small phone the floor gives its height to the keys below. */}
-      <div className="flex min-h-17 flex-col-reverse lebar:w-120 lebar:shrink-0 lebar:flex-col">
+    <div className="group/pintu flex h-full flex-col overflow-y-auto lebar:flex-row lebar:overflow-hidden">
+      {/* On a small phone the floor gives its height to the keys below; on one lying down the logo does, too. */}
+      <div className="flex min-h-17 flex-col-reverse tegak:max-lebar:ceper:group-has-data-pin/pintu:hidden lebar:w-120 lebar:shrink-0 lebar:flex-col">
         <AppLogo className="mx-auto w-full max-w-120 shrink-0 px-4 pt-5 lebar:bg-kertas lebar:px-8 lebar:py-6" />
         <div className="relative h-24 overflow-hidden tegak:h-80 lebar:h-auto lebar:flex-1" aria-hidden>
           <TiledFloor className="absolute inset-0 size-full" />

@@ -29,7 +29,10 @@ export function PersonPin({
 }: PersonPinProps) {
   return (
     // On a phone lying down the keys stand beside the rest, so that all of them are in sight.
-    <div className="mx-auto flex w-full max-w-90 flex-col gap-4 tegak:max-lebar:pendek:mx-0 tegak:max-lebar:pendek:grid tegak:max-lebar:pendek:w-180 tegak:max-lebar:pendek:max-w-[calc(100vw-32px)] tegak:max-lebar:pendek:grid-cols-2 tegak:max-lebar:pendek:grid-rows-[repeat(5,auto)_1fr] tegak:max-lebar:pendek:gap-x-8 tegak:max-lebar:pendek:self-center">
+    <div
+      data-pin
+      className="mx-auto flex w-full max-w-90 flex-col gap-4 tegak:max-lebar:pendek:mx-0 tegak:max-lebar:pendek:grid tegak:max-lebar:pendek:w-180 tegak:max-lebar:pendek:max-w-[calc(100vw-32px)] tegak:max-lebar:pendek:grid-cols-2 tegak:max-lebar:pendek:grid-rows-[repeat(5,auto)_1fr] tegak:max-lebar:pendek:gap-x-8 tegak:max-lebar:pendek:self-center"
+    >
       <div className="flex items-center justify-center gap-3">
         <Avatar name={name} />
         <p className="min-w-0">
@@ -38,7 +41,7 @@ export function PersonPin({
         </p>
       </div>
       {note && <p className="text-center text-label text-tinta-2">{note}</p>}
-      <div className="tegak:max-lebar:pendek:-mt-12 tegak:max-lebar:pendek:col-start-2 tegak:max-lebar:pendek:row-span-6 tegak:max-lebar:pendek:row-start-1">
+      <div className="tegak:max-lebar:pendek:col-start-2 tegak:max-lebar:pendek:row-span-6 tegak:max-lebar:pendek:row-start-1">
         <PinPad value={pin} onChange={onChange} onSubmit={onSubmit} disabled={busy} error={error} />
       </div>
       {children}

@@ -37,7 +37,7 @@ function Home({ facts }: { facts: ScreenFacts }) {
         <div className="px-4 pb-3 empty:hidden">
           <QueryView query={read} loading={null} />
         </div>
-        <div className="grid min-h-0 flex-1 auto-rows-[minmax(156px,1fr)] max-tegak:auto-rows-[minmax(max-content,1fr)] grid-cols-2 gap-3 px-4 pb-4 ceper:auto-rows-[minmax(116px,1fr)] ceper:gap-2 ceper:pb-2 landscape:min-[768px]:grid-cols-4 lebar:gap-4 lebar:pb-6">
+        <div className="grid min-h-0 flex-1 auto-rows-[minmax(max-content,1fr)] grid-cols-2 gap-3 px-4 pb-4 ceper:gap-2 ceper:pb-2 landscape:min-[768px]:grid-cols-4 lebar:gap-4 lebar:pb-6">
           {tiles.map((tile, place) => (
             <Tile key={tile.id} tile={tile} text={tile.text} counters={read.data} first={place === 0} />
           ))}
@@ -96,10 +96,10 @@ function Tile({
     <button
       type="button"
       onClick={() => void navigate(tile.jalur)}
-      className={`relative flex min-w-0 gap-2 overflow-hidden rounded-lembar p-3.5 text-left shadow-kartu active:translate-y-0.5 active:shadow-none tegak:p-5 ceper:gap-1 ceper:p-3 ${look} ${tile.lebar ? 'col-span-2 flex-row-reverse' : 'flex-col'}`}
+      className={`relative flex min-w-0 gap-2 tegak:min-h-39 ceper:min-h-29 overflow-hidden rounded-lembar p-3.5 text-left shadow-kartu active:translate-y-0.5 active:shadow-none tegak:p-5 ceper:gap-1 ceper:p-3 ${look} ${tile.lebar ? 'col-span-2 flex-row-reverse' : 'flex-col'}`}
     >
       <span
-        className={`min-h-0 min-w-0 flex-1 basis-0 ${tile.lebar ? 'max-tegak:min-h-12' : 'max-tegak:mt-[1.25em] max-tegak:h-12 max-tegak:flex-none'}`}
+        className={`tegak:contain-size ${text.badge ? 'min-h-[1.5em]' : 'min-h-0'} min-w-0 flex-1 basis-0 ${tile.lebar ? 'max-tegak:min-h-12' : 'max-tegak:mt-[1.25em] max-tegak:h-12 max-tegak:flex-none'}`}
       >
         <Drawing
           name={text.drawing}
@@ -115,7 +115,7 @@ function Tile({
           </StateTag>
         </span>
       )}
-      <span className={`flex flex-col ${tile.lebar ? 'flex-1 justify-end' : ''}`}>
+      <span className={`flex flex-col ${tile.lebar ? 'flex-1 justify-end pt-[1.75em]' : ''}`}>
         <span className="font-tebal tracking-tight tegak:text-judul ceper:truncate ceper:text-isi lebar:text-layar tegak:portrait:text-layar">
           {text.title}
         </span>

@@ -61,8 +61,12 @@ test('guests play by the minute and for a package, eat meanwhile, and pay each o
   await page.getByRole('button', { name: 'Meja 1, Main' }).click();
   // On a phone the bill comes before the menu, which says whose it is.
   await page.setViewportSize(SCREENS.phone);
+  const unpaid = page.getByText(/yang belum dibayar/);
+  const told = await unpaid.innerText();
+  await page.evaluate(noteUnpaid);
   await page.getByRole('button', { name: /^Selesai dan Tagih/ }).click();
   await page.getByText(/^Sewa Meja 1 \(/).waitFor();
+  expect(await page.evaluate(() => unpaidTold)).toEqual([told]);
   await page.getByRole('tab', { name: 'Menu' }).click();
   await page.getByText('Bill Andi terbuka').waitFor();
   const bill = await page.evaluate(
@@ -78,3 +82,20 @@ test('guests play by the minute and for a package, eat meanwhile, and pay each o
   expect(bill).toEqual([{ status: 'open', lines: 2, rent: 30_000 }]);
   expect(hall.games.map(({ status }) => status)).toEqual(['selesai', 'main']);
 });
+
+declare global {
+  var unpaidTold: string[];
+}
+
+/** Runs in the browser: whatever the game's screen says until it gives way to the bill. */
+function noteUnpaid(): void {
+  globalThis.unpaidTold = [];
+  const note = () => {
+    const text = [...document.querySelectorAll('p')].find((one) =>
+      one.textContent.includes('yang belum dibayar'),
+    );
+    if (text && unpaidTold.at(-1) !== text.textContent) unpaidTold.push(text.textContent);
+  };
+  note();
+  new MutationObserver(note).observe(document.body, { subtree: true, childList: true, characterData: true });
+}

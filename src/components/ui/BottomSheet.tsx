@@ -22,7 +22,11 @@ interface BottomSheetProps {
   children: ReactNode;
 }
 
-const WIDTHS = { small: 'tegak:w-110', usual: 'tegak:w-160', wide: 'tegak:w-160 lebar:w-240' };
+const WIDTHS = {
+  small: 'tegak:w-110 tegak:rendah:w-160',
+  usual: 'tegak:w-160',
+  wide: 'tegak:w-160 lebar:w-240',
+};
 
 /**
  * For choosing: rises from below on a phone, stands in the middle on a tablet. Head and foot stay, the middle
@@ -81,7 +85,7 @@ export function BottomSheet({
           </div>
           <ToastPlace />
           {footer && (
-            <footer className="shrink-0 border-t border-garis p-4 pb-[max(16px,env(safe-area-inset-bottom))] tegak:px-6 pendek:py-2! rendah:col-start-2 rendah:row-start-1 rendah:max-w-[60vw] rendah:border-0 rendah:py-0!">
+            <footer className="shrink-0 border-t border-garis p-4 pb-[max(16px,env(safe-area-inset-bottom))] tegak:px-6 pendek:py-2! rendah:col-start-2 rendah:row-start-1 rendah:max-w-[60vw] rendah:border-0 rendah:py-1!">
               {footer}
             </footer>
           )}

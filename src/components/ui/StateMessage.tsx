@@ -23,12 +23,14 @@ function StateMessage({
   return (
     <div
       role={alert ? 'alert' : undefined}
-      className="mx-auto flex max-w-110 flex-1 flex-col items-center justify-center gap-3 p-6 text-center text-balance ceper:grid ceper:max-w-160 ceper:grid-cols-[auto_minmax(0,auto)] ceper:justify-center ceper:content-center ceper:items-center ceper:gap-x-6 ceper:gap-y-1 ceper:py-2 ceper:text-left"
+      className="mx-auto flex max-w-110 flex-1 flex-col items-center justify-center gap-3 p-6 text-center text-balance ceper:max-w-160 ceper:flex-row ceper:gap-6 ceper:py-2 ceper:text-left"
     >
-      <Drawing name={drawing} className="mb-3 w-38 ceper:row-span-3 ceper:mb-0 ceper:w-24" />
-      {title && <Title className="text-judul font-tebal">{title}</Title>}
-      <p className="text-tinta-2">{message}</p>
-      {action && <div className="mt-3 empty:hidden ceper:mt-1">{action}</div>}
+      <Drawing name={drawing} className="mb-3 w-38 ceper:mb-0 ceper:w-24 ceper:shrink-0" />
+      <div className="contents ceper:flex ceper:min-w-0 ceper:flex-col ceper:items-start ceper:gap-1">
+        {title && <Title className="text-judul font-tebal">{title}</Title>}
+        <p className="text-tinta-2">{message}</p>
+        {action && <div className="mt-3 empty:hidden ceper:mt-1">{action}</div>}
+      </div>
     </div>
   );
 }

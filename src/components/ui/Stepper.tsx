@@ -32,7 +32,7 @@ export function Stepper({
   canType?: boolean;
 }) {
   const change = (next: number) => onChange(Math.min(max, Math.max(min, next)));
-  const button = `grid h-full place-items-center disabled:text-tinta-2/60 ${large ? 'w-18' : 'w-12'}`;
+  const button = `grid h-full place-items-center rounded-tombol -outline-offset-3 disabled:text-tinta-2/60 ${large ? 'w-18' : 'w-12'}`;
   const height = large ? 'h-18 ceper:h-14' : tall ? 'h-14' : 'h-12';
   return (
     <div

@@ -49,7 +49,10 @@ export function LoginPage() {
   if (!mode) return <EntranceFrame>{null}</EntranceFrame>;
   return (
     <EntranceFrame>
-      <h1 className="text-layar font-tebal tracking-tight lebar:text-center">{HEADINGS[mode]}</h1>
+      {/* Beside the keys it is said whose PIN is asked for. */}
+      <h1 className="text-layar font-tebal tracking-tight tegak:max-lebar:ceper:group-has-data-pin/pintu:sr-only lebar:text-center">
+        {HEADINGS[mode]}
+      </h1>
       {mode === 'email' ? (
         <EmailLoginForm key={filled.times} initialEmail={filled.email} initialPassword={filled.password} />
       ) : (

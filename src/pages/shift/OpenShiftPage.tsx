@@ -37,6 +37,7 @@ export function OpenShiftPage() {
   const form = useOpenShiftForm();
   const [openedAt] = useState(() => formatDateTime(new Date()));
 
+  const waitingOrders = form.orders.length > 0 && <WaitingOrders form={form} />;
   if (activeShift) return <Navigate to={pathOf('cashier')} replace />;
   return (
     <Screen
@@ -73,7 +74,7 @@ export function OpenShiftPage() {
         </div>
       }
     >
-      {form.orders.length > 0 && <WaitingOrders form={form} />}
+      {form.inheritedCount > 0 && waitingOrders}
       <form
         id="buka-shift"
         onSubmit={(event) => {
@@ -116,6 +117,8 @@ export function OpenShiftPage() {
           <TextArea label="Catatan (opsional)" rows={2} value={form.notes} onChange={form.setNotes} />
         </Panel>
       </form>
+      {/* Where nothing has to be accepted, what lies in the drawer comes first: nobody may open it unseen. */}
+      {form.inheritedCount === 0 && waitingOrders}
       {form.error && (
         <div ref={bringIntoView}>
           <Notice tone="bahaya">{form.error}</Notice>

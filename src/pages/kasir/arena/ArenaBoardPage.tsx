@@ -47,6 +47,7 @@ export function ArenaBoardPage() {
           map={data.peta}
           hall={hall}
           openBill={openBill}
+          isEnding={ending !== null}
           onFinish={() => finish(unit)}
           onClose={closeSession}
         />

@@ -25,7 +25,7 @@ export function FinishGame({
       <Button
         kind="aksi"
         size="utama"
-        className="w-full justify-between!"
+        className={`w-full ${busy ? '' : 'justify-between!'}`}
         busy={busy && 'Menghentikan timer…'}
         onClick={() => save()}
       >

@@ -32,16 +32,18 @@ export interface SessionProps {
 
 /** One running game: its time, what it costs so far, what its players eat, and all that can be done with it. */
 export function SessionScreen({
+  isEnding,
   onFinish,
   ...given
-}: Omit<SessionProps, 'session' | 'noun'> & { onFinish: () => Promise<void> }) {
+}: Omit<SessionProps, 'session' | 'noun'> & { isEnding: boolean; onFinish: () => Promise<void> }) {
   const { unit, map, onClose } = given;
   const session = unit.sesi!;
   const noun = nounInSentence(map.sebutan_unit) || 'meja';
   const props: SessionProps = { ...given, session, noun };
   const { isLargeTablet, isPhone } = useViewport();
   const [showsQr, setShowsQr] = useState(false);
-  const bills = useQuery(sessionBillsQuery(session.id));
+  // The rent's bill, which arrives at the end, would be added to the rent that is still shown.
+  const bills = useQuery({ ...sessionBillsQuery(session.id), enabled: !isEnding });
   const mayOrder = map.qr_pesan_menu !== false;
   const code = mayOrder ? unit.kode_akses : undefined;
   const openQr = () => setShowsQr(true);

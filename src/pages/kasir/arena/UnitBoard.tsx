@@ -294,7 +294,7 @@ function HallLine({ map, hall }: { map: ArenaMap; hall: Hall }) {
 function BoardButtons() {
   const navigate = useNavigate();
   const isOwner = useAuthStore((state) => state.currentUser?.role === 'owner');
-  const { isPhone } = useViewport();
+  const { isPhone, isShortViewport } = useViewport();
   return (
     <>
       {!isPhone && (
@@ -315,7 +315,7 @@ function BoardButtons() {
           </Button>
         </>
       )}
-      <SyncButton withTime compact={isPhone} label="Refresh" />
+      <SyncButton withTime compact={isPhone || isShortViewport} label="Refresh" />
     </>
   );
 }

@@ -37,7 +37,7 @@ export function CheckoutPage() {
     <Button
       kind="aksi"
       size="utama"
-      className="w-full lebar:padat:h-full ceper:min-h-14"
+      className="w-full lebar:padat:h-full lebar:padat:not-pendek:min-h-22 ceper:min-h-14"
       busy={isStoring ? 'Menyimpan...' : central.isAsking && 'Memeriksa...'}
       disabled={!flow.canPay}
       onClick={flow.payNow}
@@ -90,7 +90,7 @@ export function CheckoutPage() {
 
 function CheckoutHeader({ flow: { isStoring, central, leave, open } }: { flow: CheckoutFlow }) {
   return (
-    <header className="grid shrink-0 grid-cols-[1fr_auto_1fr] items-center gap-2 px-2 py-2 tegak:px-4 rendah:hidden">
+    <header className="grid shrink-0 grid-cols-[1fr_auto_1fr] items-center gap-2 px-2 py-2 tegak:px-4 ceper:py-0 rendah:hidden">
       <Button
         kind="polos"
         size="sedang"

@@ -23,7 +23,7 @@ export function MoneyPanel({ flow, payButton }: { flow: CheckoutFlow; payButton:
         <div
           key={method}
           ref={way.isChosen ? bringIntoView : undefined}
-          className="flex flex-col gap-3 empty:hidden"
+          className="flex flex-col gap-3 empty:hidden ceper:gap-2"
         >
           <DepositNotice checkout={checkout} toPay={toPay} />
           {method === 'cash' && toPay > 0 && (

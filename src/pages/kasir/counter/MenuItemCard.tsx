@@ -55,6 +55,7 @@ export const MenuItemCard = memo(function MenuItemCard({
   const { drawing, letters, ground } = dishPicture(item.name, category);
   const brand = itemBrandShelfText(item);
   const unit = isSoldByMeasure(item) ? ` per ${item.satuan_jual}` : '';
+  const manyDigits = price >= 100_000_000 ? 'text-kecil!' : '';
   const outline = count > 0 ? 'ring-3 ring-pilih' : 'shadow-kartu';
   const frame = isCompact ? 'flex min-h-16 items-stretch' : '';
   const isPlain = !photo && !isCompact && !isNarrow;
@@ -87,10 +88,10 @@ export const MenuItemCard = memo(function MenuItemCard({
         <button
           type="button"
           data-menu={item.id}
-          className="flex size-full min-h-24 min-w-0 gap-1 rounded-kartu text-left select-none"
+          className="flex size-full min-h-24.5 min-w-0 gap-1 rounded-kartu text-left select-none"
           {...press}
         >
-          <span className="flex min-w-0 flex-1 flex-col py-2 pl-3">
+          <span className="flex min-w-0 flex-1 flex-col pt-1.5 pb-2 pl-3">
             <span
               className={`font-tebal wrap-anywhere ${brand ? 'line-clamp-1' : 'line-clamp-2'} ${letters ? 'pr-2 text-judul leading-[1.1]!' : 'text-label @min-[170px]:text-isi @min-[170px]:leading-[1.18]! @min-[210px]:text-judul @min-[210px]:leading-[1.1]!'}`}
             >
@@ -105,7 +106,7 @@ export const MenuItemCard = memo(function MenuItemCard({
                 <Amount
                   value={price}
                   size="baris"
-                  className={`font-tebal ${price >= 100_000 ? '@max-[11.35em]:text-kecil!' : ''}`}
+                  className={`font-tebal ${price >= 100_000 ? '@max-[11.35em]:text-kecil!' : ''} ${manyDigits}`}
                 />
                 {unit && <span className="text-kecil">{unit}</span>}
               </span>
@@ -167,7 +168,7 @@ export const MenuItemCard = memo(function MenuItemCard({
           {/* The price is always whole: what has no room beside it drops out of sight. */}
           <span className="flex h-[1.2lh] flex-wrap items-center gap-x-2 overflow-hidden text-label">
             <span className="mr-auto whitespace-nowrap">
-              <Amount value={price} size="baris" className="font-tebal" />
+              <Amount value={price} size="baris" className={`font-tebal ${manyDigits}`} />
               {unit && <span className="text-kecil text-tinta-2">{unit}</span>}
             </span>
             {isCompact && badge && <PromotionSign badge={badge} />}

@@ -113,7 +113,7 @@ export function VehicleQueue({
               Layar TV
             </Button>
           )}
-          <SyncButton withTime compact={isPhone} label="Refresh" />
+          <SyncButton withTime compact={isPhone || isShortViewport} label="Refresh" />
         </>
       }
       footer={

@@ -98,7 +98,7 @@ export function VehicleRegisteredSheet({
           <img
             src={page.picture}
             alt="QR halaman status kendaraan"
-            className="size-56 rounded-kartu bg-alas-kode p-2 tegak:justify-self-center"
+            className="size-56 rounded-kartu bg-alas-kode p-2 tegak:justify-self-center ceper:size-48"
           />
         ) : isPending ? (
           <p className="py-24 text-tinta-2">Menyiapkan QR…</p>

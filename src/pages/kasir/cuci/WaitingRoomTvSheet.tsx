@@ -30,28 +30,30 @@ export function WaitingRoomTvSheet({
     <BottomSheet title="Layar TV ruang tunggu" subtitle={outlet} onClose={onClose}>
       {/* In low windows the code stands beside what is said of it. */}
       <div className="flex flex-col items-center gap-4 text-center text-balance tegak:pendek:flex-row tegak:pendek:text-left">
-        <p className="text-label">
-          Buka alamat ini di browser TV, tablet besar atau laptop yang tersambung ke TV. Pelanggan melihat
-          nomor antre dan kendaraan yang selesai dipanggil di layar, lengkap dengan suara. Plat hanya tampil
-          sebagian, nama dan nomor HP tidak tampil.
-        </p>
         {page ? (
-          <div className="flex flex-col items-center gap-3">
-            <img
-              src={page.picture}
-              alt="QR layar TV"
-              className="size-64 rounded-kartu bg-alas-kode p-3 tegak:pendek:size-48"
-            />
-            <p className="font-tebal wrap-anywhere select-text">{page.address}</p>
-            <p className="text-label text-tinta-2">
-              Di TV, ketuk layar sekali supaya suara panggilan menyala.
-            </p>
-          </div>
+          <img
+            src={page.picture}
+            alt="QR layar TV"
+            className="size-64 shrink-0 rounded-kartu bg-alas-kode p-3 tegak:pendek:size-48"
+          />
         ) : error ? (
           <Notice tone="bahaya">{messageOf(error)}</Notice>
         ) : (
           <p className="py-24 text-tinta-2">Menyiapkan alamat…</p>
         )}
+        <div className="flex flex-col gap-3">
+          {page && <p className="font-tebal wrap-anywhere select-text">{page.address}</p>}
+          <p className="text-label">
+            Buka alamat ini di browser TV, tablet besar atau laptop yang tersambung ke TV. Pelanggan melihat
+            nomor antre dan kendaraan yang selesai dipanggil di layar, lengkap dengan suara. Plat hanya tampil
+            sebagian, nama dan nomor HP tidak tampil.
+          </p>
+          {page && (
+            <p className="text-label text-tinta-2">
+              Di TV, ketuk layar sekali supaya suara panggilan menyala.
+            </p>
+          )}
+        </div>
       </div>
     </BottomSheet>
   );

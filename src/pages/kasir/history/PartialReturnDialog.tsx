@@ -62,6 +62,9 @@ function Summary({
   return (
     <div className="flex flex-col gap-3">
       {form.warning && <Notice tone="bahaya">{form.warning}</Notice>}
+      {form.canRefund && form.missing && (
+        <p className="text-label text-tinta-2 tegak:text-right pendek:hidden">{form.missing}</p>
+      )}
       <div className="flex items-center gap-3 pendek:*:min-h-12">
         <Button onClick={onClose}>Tutup</Button>
         {form.chosen.length > 0 && showsMoney && (
@@ -96,36 +99,39 @@ function Choice({ form }: { form: ReturnForm }) {
       {form.blockedReason && <Notice tone="awas">{form.blockedReason}</Notice>}
       <QueryView query={form.read} rows={3}>
         {({ items }) => (
-          <ul>
-            {items.map((item) => (
-              <li
-                key={item.order_item_id}
-                className="flex min-h-16 items-center gap-3 py-2 not-first:border-t not-first:border-garis"
-              >
-                <div className="min-w-0 flex-1">
-                  <p className="font-tegas">{item.name}</p>
-                  <p className="text-label text-tinta-2">
-                    Dibeli {formatQtyUnit(item.quantity, item.satuan)}
-                    {item.returned > 0 && `, sudah diretur ${formatQtyUnit(item.returned, item.satuan)}`}
-                  </p>
-                </div>
-                {item.remaining <= 0 ? (
-                  <span className="text-label text-tinta-2">Habis diretur</span>
-                ) : (
-                  form.canRefund && <QuantityChoice form={form} item={item} />
-                )}
-              </li>
-            ))}
-          </ul>
+          <>
+            <ul>
+              {items.map((item) => (
+                <li
+                  key={item.order_item_id}
+                  className="flex min-h-16 items-center gap-3 py-2 not-first:border-t not-first:border-garis"
+                >
+                  <div className="min-w-0 flex-1">
+                    <p className="font-tegas">{item.name}</p>
+                    <p className="text-label text-tinta-2">
+                      Dibeli {formatQtyUnit(item.quantity, item.satuan)}
+                      {item.returned > 0 && `, sudah diretur ${formatQtyUnit(item.returned, item.satuan)}`}
+                    </p>
+                  </div>
+                  {item.remaining <= 0 ? (
+                    <span className="text-label text-tinta-2">Habis diretur</span>
+                  ) : (
+                    form.canRefund && <QuantityChoice form={form} item={item} />
+                  )}
+                </li>
+              ))}
+            </ul>
+            {/* Alone in the sheet, it would take the focus and bring the keyboard. */}
+            <TextArea
+              label="Alasan retur"
+              rows={2}
+              maxLength={200}
+              value={form.reason}
+              onChange={form.typeReason}
+            />
+          </>
         )}
       </QueryView>
-      <TextArea
-        label="Alasan retur"
-        rows={2}
-        maxLength={200}
-        value={form.reason}
-        onChange={form.typeReason}
-      />
     </div>
   );
 }

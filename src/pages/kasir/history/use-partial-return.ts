@@ -57,6 +57,13 @@ export function usePartialReturn(
     quantity: line.quantity,
   }));
 
+  const missing =
+    count === 0
+      ? 'Pilih dulu barang yang diretur.'
+      : reason.trim().length < MIN_REASON
+        ? 'Isi alasan retur, paling sedikit 3 huruf.'
+        : null;
+
   const setQuantity = (id: string, quantity: number) => {
     setWarning('');
     setQuantities(new Map(quantities).set(id, quantity));
@@ -92,7 +99,8 @@ export function usePartialReturn(
     approver,
     approvesAlone: approver !== null && approver === userId,
     warning: warning || (priced.error ? messageOf(priced.error) : ''),
-    isReady: count > 0 && reason.trim().length >= MIN_REASON && !priced.isError,
+    missing,
+    isReady: missing === null && !priced.isError,
     next: async () => {
       const refused = [...texts.values()].map(refusalOf).find(Boolean);
       if (refused) return setWarning(refused);

@@ -14,6 +14,7 @@ import {
   earnedUnits,
   givenUnits,
   isWithoutHistory,
+  leastFor,
   priceOf,
   PRICES,
   type Dish,
@@ -26,7 +27,7 @@ import { openCounter, type Counter } from './sale';
 
 const DISHES = Object.keys(PRICES) as Dish[];
 /** Promotions and guests meet at some of them more often. */
-const CHOICE: readonly Dish[] = [...DISHES, 'kopi', 'kopi', 'kopi', 'kue', 'kue', 'kue'];
+const CHOICE: readonly Dish[] = [...DISHES, 'kopi', 'kopi', 'kopi', 'kue', 'kue', 'kue', 'ikan', 'ikan'];
 const TYPES = [
   'buy_x_get_y',
   'buy_x_get_y',
@@ -37,6 +38,7 @@ const TYPES = [
   'voucher',
 ] as const;
 const VISITS = 2;
+const ROUNDING = 2;
 const cart = useCartStore.getState;
 
 /** Where everything on the menu may be promoted. */
@@ -169,6 +171,12 @@ class PromotedBill {
       this.#tell(`one ${line.menu_item_id} less`);
       cart().updateQty(line.line_id, line.quantity - 1);
       this.#ordered = this.#without(line, 1);
+    } else if (kind < 6 && line.satuan) {
+      this.#tell(`weighs 0.5 ${line.menu_item_id} more`);
+      const [before, least] = [shown().sum, leastFor('ikan', 0.5, this.#promotions)];
+      cart().updateQty(line.line_id, line.quantity + 0.5);
+      this.#ordered = this.#with('ikan', 0.5);
+      if (shown().sum - before < least - ROUNDING) this.faults.push(`it should cost at least ${least} more`);
     } else {
       const removed = (kind === 7 && items.find((one) => one.added_by_promo)) || line;
       this.#tell(`without ${removed.quantity} ${removed.menu_item_id}`);

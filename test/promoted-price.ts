@@ -78,6 +78,15 @@ export function earnedUnits(ordered: Ordered, gift: Promotion): number {
   return Math.floor(bought / gift.buy_qty!) * gift.get_qty!;
 }
 
+/** The least that more of a dish can cost: of what comes later, only percentages take anything off. */
+export function leastFor(dish: Dish, quantity: number, promotions: readonly Promotion[]): number {
+  const left = (among: readonly Promotion[]) =>
+    Math.min(1, ...among.map(({ value_type, value }) => (value_type === 'percent' ? 1 - value / 100 : 1)));
+  const onDish = promotions.filter((one) => isForDishes(one) && isFor(one, dish));
+  const onBill = promotions.filter(({ type }) => type === 'discount_order' || type === 'voucher');
+  return PRICES[dish] * quantity * left(onDish) * left(onBill);
+}
+
 function isForDishes({ type }: Promotion): boolean {
   return type === 'discount_item' || type === 'time_promo';
 }

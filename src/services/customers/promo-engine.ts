@@ -49,10 +49,11 @@ function keptPromotions(lines: readonly PromoLine[], promotions: readonly Promot
     if (!ordered?.promotion) continue;
     const by = known.get(ordered.promotion.promotion_id ?? '');
     if (by && isEarnedFor(by, line)) continue;
-    const part = toMilli(quantity) / toMilli(ordered.quantity);
+    const [then, now] = [toMilli(ordered.quantity), toMilli(quantity)];
     // What is weighed may have become more. Rupiah are given once all the same.
-    const share = ordered.promotion.value_type === 'nominal' ? Math.min(1, part) : part;
-    const amount = share === 1 ? ordered.promotion.amount : Math.floor(ordered.promotion.amount * share);
+    const part = ordered.promotion.value_type === 'nominal' ? Math.min(now, then) : now;
+    const { amount: whole } = ordered.promotion;
+    const amount = part === then ? whole : Math.floor((whole * part) / then);
     lineDiscounts.set(line.line_id, { ...ordered.promotion, amount });
   }
   return { lineDiscounts, triggeredBxgy: [] };

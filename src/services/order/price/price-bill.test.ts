@@ -199,6 +199,11 @@ test.each<[string, () => Table, number]>([
   ],
   ['and by portion', () => new Table(RUPIAH).add('kopi', 2).save().set('kopi', 1), kopi - 500],
   [
+    'a percentage of each portion',
+    () => new Table(promotion({ value: 50 })).add('kopi', 10).save().set('kopi', 7),
+    3.5 * kopi,
+  ],
+  [
     'and once for what is weighed again',
     () =>
       new Table(RUPIAH)

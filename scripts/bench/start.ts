@@ -13,6 +13,9 @@ export async function measureStarts(app: OpenedApp): Promise<Start> {
   const starts: Start[] = [];
   const page = await app.restart();
   await page.addInitScript(timeWorkerCalls);
+  // What its first start corrects in a history that no tablet has written would be stored anew at each further one.
+  await page.getByText('Masukkan PIN').waitFor();
+  await page.evaluate(() => appDatabase.tuntaskanWal());
   for (let turn = 0; turn < STARTS; turn += 1) {
     await page.reload({ waitUntil: 'commit' });
     const shown = await page.waitForFunction(

@@ -2,12 +2,13 @@ import { groupBy } from '@/lib/group-by';
 import { roundRupiah } from '@/lib/money/order-totals';
 import type { AppliedDiscount } from '@/lib/order/cart-line';
 import type { LineDiscounts, PromoLine } from './promo-lines';
-import { automaticPromotions, wasRunningAt, type Promotion, type Voucher } from './promo-period';
+import { automaticPromotions, type Promotion, type Voucher } from './promo-period';
 import {
   freePercent,
   unitsBought,
   unitsDiscount,
   unitsGiven,
+  wasRunningWith,
   type GivenByLine,
   type GivenUnits,
 } from './units-given';
@@ -158,7 +159,7 @@ function giftCandidates(
   const others = lines.filter((line) => line.menu_item_id === get_item_id);
   const all = (among: PromoLine[]) => among.map((line): Candidate => ({ line, most: line.quantity }));
   const ordered = others.filter(
-    (line) => !line.added_by_promo && (!line.ordered || wasRunningAt(promotion, line.ordered.at)),
+    (line) => !line.added_by_promo && (!line.ordered || wasRunningWith(promotion, line.ordered)),
   );
   return [
     ...given.toSorted((a, b) => rank(a) - rank(b)),

@@ -31,6 +31,8 @@ export interface OrderedWith {
   quantity: number;
   /** What a promotion gave for all of them. */
   promotion: AppliedDiscount | null;
+  /** Promotions that gave something with the same order, which may have been saved just after their hour. */
+  along?: ReadonlySet<string>;
   /** Which of the bills that have been joined it was ordered on. */
   bill?: number;
 }

@@ -1,6 +1,6 @@
 import type { AppliedDiscount } from '@/lib/order/cart-line';
 import { roundRupiah } from '@/lib/money/order-totals';
-import { isTargetOf, type PromoLine } from './promo-lines';
+import { isTargetOf, type OrderedWith, type PromoLine } from './promo-lines';
 import { wasRunningAt, type Promotion } from './promo-period';
 
 /** What a promotion has given away of a saved line, or made cheaper. */
@@ -25,12 +25,17 @@ export function freePercent({ get_discount_pct }: Promotion): number {
   return Math.min(100, Math.max(0, get_discount_pct ?? 100));
 }
 
+/** Whether the promotion counts what was ordered then. */
+export function wasRunningWith(by: Promotion, { at, along }: OrderedWith): boolean {
+  return along?.has(by.id) === true || wasRunningAt(by, at);
+}
+
 /** How many units on these lines earn the promotion's gifts. */
 export function unitsBought(by: Promotion, lines: readonly PromoLine[], isRunning: boolean): number {
   const earns = (line: PromoLine) =>
     !line.added_by_promo &&
     isTargetOf(by, line) &&
-    (line.ordered ? wasRunningAt(by, line.ordered.at) : isRunning);
+    (line.ordered ? wasRunningWith(by, line.ordered) : isRunning);
   return lines.reduce((sum, line) => sum + (earns(line) ? line.quantity : 0), 0);
 }
 

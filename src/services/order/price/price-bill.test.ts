@@ -219,8 +219,14 @@ test.each<[string, () => Table, number]>([
   expect(order().total).toBe(total);
 });
 
+const savedLate = () => {
+  const table = new Table(CAKE).add('nasi', 3);
+  table.time = '17:05';
+  return table.save();
+};
 const refused = () => new Table(CAKE).add('nasi').refuseGift().save();
 test.each<[string, () => Table, number]>([
+  ['one portion less, saved after the hour', () => savedLate().set('nasi', 2), 2],
   ['the next dish', () => refused().add('kopi'), 0],
   ['the next that earns one', () => refused().add('nasi'), 1],
   ['the dishes of others', () => refused().join(new Table().add('kopi').save()), 0],
@@ -229,7 +235,7 @@ test.each<[string, () => Table, number]>([
     () => new Table(CAKE).add('nasi').save().payApart('kue').add('kopi'),
     0,
   ],
-])('a gift that was refused or paid: %s brings only its own', (_, order, gifts) => {
+])('each gift stands for what earned it: %s', (_, order, gifts) => {
   expect(order().gifts).toBe(gifts);
 });
 

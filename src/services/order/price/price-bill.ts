@@ -1,3 +1,4 @@
+import { groupBy } from '@/lib/group-by';
 import { unitPriceOf } from '@/lib/menu/unit-price';
 import { lineAmount, sumLineNet, type PricedLine } from '@/lib/money/order-totals';
 import {
@@ -118,6 +119,7 @@ function promoLines(
   offers: Offers,
   billOf: ReadonlyMap<string, number> = new Map(),
 ): PromoLine[] {
+  const given = promotionsByOrder(saved);
   return items.map((line) => {
     const item = offers.items.get(line.menu_item_id);
     const { discount, jumlah_tersimpan: quantity, ordered_at: at = '' } = saved.get(line.line_id) ?? line;
@@ -129,9 +131,16 @@ function promoLines(
       isOwn: item?.isOwn,
       ...(quantity === undefined
         ? {}
-        : { ordered: { at, quantity, promotion, bill: billOf.get(line.line_id) } }),
+        : { ordered: { at, quantity, promotion, along: given.get(at), bill: billOf.get(line.line_id) } }),
     };
   });
+}
+
+/** What has given something with each of the orders that are on the bill, by their time. */
+function promotionsByOrder(saved: Saved): ReadonlyMap<string, ReadonlySet<string>> {
+  const orders = groupBy([...saved.values()], ({ ordered_at = '' }) => ordered_at);
+  const given = ({ added_by_promo, discount }: CartLine) => added_by_promo ?? discount?.promotion_id ?? [];
+  return new Map([...orders].map(([at, lines]) => [at, new Set(lines.flatMap(given))]));
 }
 
 /** The gifts of the saved bill are judged as it had them, whatever became of them in the meantime. */

@@ -69,7 +69,7 @@ export function unitsGiven(
   };
   const gifts = saved.filter((line) => line.added_by_promo);
   for (const line of [...gifts, ...saved.filter((one) => !one.added_by_promo)]) {
-    const { added_by_promo, line_id, quantity, unit_price: price } = line;
+    const { added_by_promo, line_id, quantity } = line;
     const discount = line.ordered?.promotion ?? null;
     const giving = promotions.filter((one) => isEarnedFor(one, line));
     const first = giving.find(({ id }) => id === (added_by_promo ?? discount?.promotion_id));
@@ -78,21 +78,40 @@ export function unitsGiven(
       given.get(first)!.set(line_id, { units: quantity, discount });
       continue;
     }
-    const each = discount.value_type === 'percent' ? (price * discount.value) / 100 : 0;
-    const unitsOf = (amount: number) =>
-      Math.min(quantity, Math.max(1, each > 0 ? Math.round(amount / each) : quantity));
-    let { amount } = discount;
-    for (const other of giving) {
-      if (other === first) continue;
-      const unexplained = amount - each * Math.max(1, untaken(first));
-      const most = Math.round(unexplained / unitsDiscount(other, price, 1).amount);
-      const units = Math.min(most, untaken(other));
-      if (!(units > 0)) continue;
-      const share = unitsDiscount(other, price, units);
-      given.get(other)!.set(line_id, { units, discount: share });
-      amount -= share.amount;
+    const others = giving.filter((one) => one !== first);
+    for (const [by, share] of sharesOf(line, discount, [first, ...others], untaken)) {
+      given.get(by)!.set(line_id, share);
     }
-    given.get(first)!.set(line_id, { units: unitsOf(amount), discount: { ...discount, amount } });
   }
   return given;
+}
+
+/** Who has given what of one line's discount. What doesn't come out even is all the first one's. */
+function sharesOf(
+  { quantity, unit_price }: PromoLine,
+  discount: AppliedDiscount,
+  [first, ...others]: readonly [Promotion, ...Promotion[]],
+  untaken: (by: Promotion) => number,
+): [Promotion, GivenUnits][] {
+  const each = discount.value_type === 'percent' ? (unit_price * discount.value) / 100 : 0;
+  const unitsOf = (amount: number) =>
+    Math.min(quantity, Math.max(1, each > 0 ? Math.round(amount / each) : quantity));
+  const shares: [Promotion, GivenUnits][] = [];
+  let { amount } = discount;
+  let unitsLeft = quantity;
+  for (const other of others) {
+    const unexplained = amount - each * Math.max(1, untaken(first));
+    const most = Math.round(unexplained / unitsDiscount(other, unit_price, 1).amount);
+    const units = Math.min(most, untaken(other));
+    if (!(units > 0)) continue;
+    const share = unitsDiscount(other, unit_price, units);
+    shares.push([other, { units, discount: share }]);
+    amount -= share.amount;
+    unitsLeft -= units;
+  }
+  const units = unitsOf(amount);
+  // Each share was rounded by itself.
+  const isEven = units <= unitsLeft && Math.abs(amount - each * units) <= shares.length;
+  if (shares.length === 0 || !isEven) return [[first, { units: unitsOf(discount.amount), discount }]];
+  return [[first, { units, discount: { ...discount, amount } }], ...shares];
 }

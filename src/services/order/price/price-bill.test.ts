@@ -107,8 +107,8 @@ class Table {
   }
 
   /** One line is paid by itself, and leaves the bill. */
-  payApart(dish: Dish): this {
-    const paid = this.bill.items.find((one) => one.menu_item_id === dish);
+  payApart(dish: Dish, index = 0): this {
+    const paid = this.bill.items.filter((one) => one.menu_item_id === dish)[index];
     this.saved = this.bill = { ...this.bill, items: this.bill.items.filter((one) => one !== paid) };
     return this;
   }
@@ -149,6 +149,8 @@ test('what was saved costs the same whenever it is opened, and new portions the 
   expect(table.set('kopi', 0).total).toBe((20_000 + 3 * nasi) * 0.9);
 });
 
+const FREE_CUP = promotion({ ...HALF, id: 'cangkir', get_item_id: 'kopi', get_discount_pct: 100 });
+const HALF_CUP = promotion({ ...FREE_CUP, id: 'setengah', get_discount_pct: 50 });
 const bothSnacks = () => new Table(SNACK, OTHER_SNACK).add('nasi').add('kopi').add('pisang', 2).save('17:30');
 const half = () => new Table(HALF).add('kopi').add('kopi').add('pisang').save('17:30');
 
@@ -211,6 +213,17 @@ test.each<[string, () => Table, number]>([
         .save()
         .set('kopi', 1.5),
     1.5 * kopi - 1000,
+  ],
+  [
+    'two promotions have given what is left of them',
+    () =>
+      new Table(FREE_CUP, HALF_CUP)
+        .add('kopi', 3)
+        .add('kopi', 3)
+        .save()
+        .payApart('kopi', 1)
+        .change((items) => [...items]),
+    0,
   ],
   ['two promotions give the same dish, each for its own', bothSnacks, nasi + kopi + pisang / 2],
   ['and the first takes back its own', () => bothSnacks().set('nasi', 0), kopi + 1.5 * pisang],

@@ -3,6 +3,7 @@ import { prepareSession } from '@/services/accounts/session';
 import { useAuthStore } from '@/stores/auth.store';
 import { EntranceFrame } from './EntranceFrame';
 import { PersonPin } from './PersonPin';
+import { useBackCloses } from './ui/back-closes';
 import { Button } from './ui/Button';
 
 /** A right PIN opens sooner: drawing that it is being checked would only hold it up. */
@@ -13,6 +14,7 @@ export function LockScreen() {
   const name = useAuthStore((state) => state.currentUser?.name) ?? 'Pengguna';
   const { pin, setPin, error, busy, submit } = useUnlock();
   const screen = useNothingElseReachable();
+  useBackCloses(() => {});
   return (
     <div
       ref={screen}

@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState, type CSSProperties, type ReactNode } from 'react';
 import { createPortal } from 'react-dom';
+import { useBackCloses } from './back-closes';
 
 export interface ActionMenuItem {
   id: string;
@@ -31,6 +32,7 @@ export function ActionMenu({
 }) {
   const menu = useRef<HTMLDivElement>(null);
   const [place, setPlace] = useState<CSSProperties>(OUT_OF_SIGHT);
+  useBackCloses(onClose);
 
   useLayoutEffect(() => {
     const opened = menu.current!;

@@ -1,5 +1,6 @@
 import { Dialog } from '@base-ui/react/dialog';
 import type { ReactNode } from 'react';
+import { useBackCloses } from './back-closes';
 import { ToastPlace } from './Toast';
 
 interface BottomSheetProps {
@@ -45,6 +46,7 @@ export function BottomSheet({
   children,
   ...mark
 }: BottomSheetProps) {
+  useBackCloses(() => !busy && (onBack ?? onClose)());
   return (
     <Dialog.Root open disablePointerDismissal={isForm} onOpenChange={(open) => !open && !busy && onClose()}>
       <Dialog.Portal>

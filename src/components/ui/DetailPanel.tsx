@@ -2,6 +2,7 @@ import { Dialog } from '@base-ui/react/dialog';
 import { X } from 'lucide-react';
 import { useState, type ReactNode } from 'react';
 import { useViewport } from '@/components/use-viewport';
+import { useBackCloses } from './back-closes';
 import { IconButton } from './IconButton';
 import { ToastPlace } from './Toast';
 
@@ -26,6 +27,7 @@ export function DetailPanel({
   children: ReactNode;
 }) {
   const isBeside = useViewport().isLargeTablet;
+  useBackCloses(onClose, !isBeside);
   // Whoever turns the tablet over a question still has to answer that: it may not vanish behind this for screen readers.
   const [hasOpenedBeside] = useState(isBeside);
   return (

@@ -1,5 +1,6 @@
 import { AlertDialog } from '@base-ui/react/alert-dialog';
 import type { ReactNode } from 'react';
+import { useBackCloses } from './back-closes';
 import { Button } from './Button';
 import { ToastPlace } from './Toast';
 
@@ -37,6 +38,10 @@ export function ModalDialog({
   stacked?: boolean;
   children?: ReactNode;
 }) {
+  const leave = () => {
+    if (!busy) onClose?.();
+  };
+  useBackCloses(leave);
   const inRow = stacked ? 'ceper:auto-cols-fr ceper:grid-flow-col' : 'auto-cols-fr grid-flow-col';
   const back = onClose && (
     // Beside each other, the way back is always at the left.
@@ -50,7 +55,7 @@ export function ModalDialog({
     ? 'tegak:pendek:grid tegak:pendek:w-180 tegak:pendek:grid-cols-2 tegak:pendek:grid-rows-[auto_minmax(0,1fr)_auto]'
     : 'rendah:grid rendah:w-180 rendah:grid-cols-[minmax(0,1fr)_auto] rendah:grid-rows-[auto_minmax(0,1fr)]';
   return (
-    <AlertDialog.Root open onOpenChange={(open) => !open && !busy && onClose?.()}>
+    <AlertDialog.Root open onOpenChange={(open) => !open && leave()}>
       <AlertDialog.Portal>
         <AlertDialog.Backdrop forceRender className={`fixed inset-0 ${layer} bg-tirai`} />
         <AlertDialog.Popup

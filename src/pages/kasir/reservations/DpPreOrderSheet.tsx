@@ -109,7 +109,7 @@ export function DpPreOrderSheet({
           <TextField
             label="No. HP"
             inputMode="tel"
-            placeholder="08xx"
+            example="0812 3456 7890"
             value={form.customerPhone}
             onChange={(customerPhone) => change({ customerPhone })}
           />

@@ -82,7 +82,7 @@ export function ReservationFormDialog({
         <TextField
           label="No. HP"
           inputMode="tel"
-          placeholder="08xx-xxxx-xxxx"
+          example="0812 3456 7890"
           value={form.phone}
           onChange={(phone) => change({ phone })}
         />

@@ -34,13 +34,13 @@ test('a tap sells once, and a finger that scrolls the menu or stops it sells not
 
   const menu = page.locator('[data-gulir]');
   await menu.evaluate((list) => {
-    let last = { top: 0, at: 0, step: 0 };
+    let last = { top: 0, at: 0, speed: 0 };
     list.addEventListener('scroll', ({ timeStamp: at }) => {
-      last = { top: list.scrollTop, at, step: list.scrollTop - last.top };
+      last = { top: list.scrollTop, at, speed: (list.scrollTop - last.top) / (at - last.at) };
     });
-    // Where it had only just come to rest, the touch is a tap.
+    // Where it had only just come to rest, the touch is a tap. By then it is slow, however few steps a busy machine shows.
     list.addEventListener('touchstart', ({ timeStamp }) => {
-      list.setAttribute('data-moving', String(last.step > 3 && timeStamp - last.at < 50));
+      list.setAttribute('data-moving', String(last.speed > 0.3 && timeStamp - last.at < 50));
     });
   });
   const toTop = () => menu.evaluate((list) => (list.scrollTop = 0));

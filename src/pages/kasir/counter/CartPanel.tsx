@@ -209,7 +209,8 @@ function ResumedBillStrip() {
 }
 
 function BlockReason({ readiness: { reason, kolom } }: { readiness: CheckoutReadiness }) {
-  if (!kolom) return <p className="pb-2 text-label text-awas">{reason}</p>;
+  // A phone on its side needs the room for the dishes.
+  if (!kolom) return <p className="pb-2 text-label text-awas ceper:hidden">{reason}</p>;
   return (
     <button
       type="button"

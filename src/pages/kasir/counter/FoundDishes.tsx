@@ -65,7 +65,15 @@ export const FoundDishes = memo(function FoundDishes({
     visible.slice(index * STRETCH, (index + 1) * STRETCH),
   );
   return (
-    <QueryView query={sellable} shown={found} empty="Tidak ada menu yang cocok.">
+    <QueryView
+      query={sellable}
+      shown={found}
+      empty={
+        items.length > 0
+          ? 'Tidak ada menu yang cocok.'
+          : 'Belum ada menu yang dijual. Tambahkan lewat Menu → Produk.'
+      }
+    >
       {() => (
         <div className={`relative flex flex-col ${gap}`}>
           {stretches.map((stretch, index) => (

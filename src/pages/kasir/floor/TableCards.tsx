@@ -1,5 +1,6 @@
 import { Amount } from '@/components/ui/Amount';
 import { OneLine } from '@/components/ui/OneLine';
+import { EmptyState } from '@/components/ui/StateMessage';
 import {
   TABLE_STATE_STYLES,
   tableStateTexts,
@@ -21,6 +22,9 @@ export function TableCards({
   statusOf: (table: FloorTable) => FloorTableStatus;
   onTap: (tableId: string) => void;
 }) {
+  if (tables.length === 0) {
+    return <EmptyState message="Belum ada meja di ruangan ini. Tambahkan di Kelola Meja." />;
+  }
   return (
     <div className="grid grid-cols-3 gap-2 tegak:grid-cols-4 tegak:gap-3 lebar:grid-cols-5">
       {tables.map((table) => {

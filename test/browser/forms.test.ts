@@ -189,3 +189,17 @@ test('a bundle shows how much of a dish is stored, also of one that was taken of
   await count.blur();
   await expect.poll(() => count.inputValue()).toBe('1');
 });
+
+test('what is added by two quick taps is there once', async () => {
+  const { page } = await openBusiness(WITH_DATABASE);
+  await goTo(page, '/admin/tables');
+  await page.getByLabel('Ruangan baru').fill('Teras');
+  await page.getByRole('button', { name: 'Ruangan', exact: true }).dblclick();
+  await page.getByRole('heading', { name: 'Teras' }).first().waitFor();
+  await goTo(page, '/admin/attendance');
+  await page.getByRole('button', { name: 'Absen Masuk' }).dblclick();
+  await page.getByText('Absen masuk tercatat').waitFor();
+  const count = (sql: string) => page.evaluate((query) => appDatabase.query(query), sql);
+  expect(await count("SELECT name FROM dining_rooms WHERE name = 'Teras'")).toHaveLength(1);
+  expect(await count('SELECT id FROM attendances')).toHaveLength(1);
+});

@@ -1,4 +1,4 @@
-import { useMutation, useQuery } from '@tanstack/react-query';
+import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { QueryView } from '@/components/QueryView';
 import { DayRangeFields } from '@/components/ui/DayRangeFields';
@@ -11,9 +11,10 @@ import { Screen } from '@/components/ui/Screen';
 import { StateTag } from '@/components/ui/StateTag';
 import { showToast } from '@/components/ui/Toast';
 import { useBusinessDate } from '@/components/use-business-date';
+import { useTask } from '@/components/use-task';
 import { isOwnerOrManager } from '@/lib/people/hak-akses';
 import { backRouteForScreen } from '@/lib/shell/menu-model';
-import { messageOf } from '@/lib/message-of';
+import { untilReread } from '@/lib/rereading';
 import { formatDay } from '@/lib/time';
 import {
   attendanceListQuery,
@@ -82,15 +83,21 @@ function ClockCard({ outletId, userId, today }: { outletId: string; userId: stri
   const open = useQuery(openAttendanceQuery(outletId, userId));
   const staysToday = useQuery(attendanceListQuery(outletId, today, today));
   const isIn = Boolean(open.data);
-  const clock = useMutation({
-    mutationFn: async () => {
+  const clock = useTask(
+    async () => {
       await (isIn ? clockOut(outletId, userId) : clockIn(outletId, userId));
       return isIn ? 'Absen pulang tercatat' : 'Absen masuk tercatat';
     },
-    onSuccess: (text) => showToast(text, { ms: NOTICE_MS }),
-    onError: (error) =>
-      showToast(messageOf(error) || 'Gagal mencatat absensi', { failed: true, ms: NOTICE_MS }),
-  });
+    {
+      fallback: 'Gagal mencatat absensi',
+      onDone: async (text) => {
+        // The button says the next step, so it waits until the new state is read.
+        await untilReread();
+        showToast(text, { ms: NOTICE_MS });
+      },
+      onFailed: (text) => showToast(text, { failed: true, ms: NOTICE_MS }),
+    },
+  );
   if (open.data === undefined || staysToday.data === undefined) {
     return <QueryView query={[open, staysToday]} rows={1} />;
   }
@@ -112,10 +119,9 @@ function ClockCard({ outletId, userId, today }: { outletId: string; userId: stri
       <Button
         kind="aksi"
         className="tegak:min-w-50"
-        // The button says the next step, so it waits until the new state is read.
         disabled={!userId || !outletId || open.isFetching}
-        busy={clock.isPending && 'Mencatat…'}
-        onClick={() => clock.mutate()}
+        busy={clock.busy && 'Mencatat…'}
+        onClick={() => clock.run()}
       >
         {isIn ? 'Absen Pulang' : 'Absen Masuk'}
       </Button>

@@ -27,6 +27,12 @@ test('a night shift belongs to the day on which it began, once per outlet at a t
   expect(await query('SELECT id FROM attendances WHERE clock_out IS NULL')).toHaveLength(1);
 });
 
+test('who taps twice comes once', async () => {
+  const taps = await Promise.allSettled([clockIn('o', 'ani'), clockIn('o', 'ani')]);
+  expect(taps.map(({ status }) => status).toSorted()).toEqual(['fulfilled', 'rejected']);
+  expect(await query('SELECT id FROM attendances')).toHaveLength(1);
+});
+
 test('each stay counts in whole minutes, one that ended before it began counts none', async () => {
   const stay = (id: string, out: string | null) =>
     insertRow('attendances', {

@@ -1,4 +1,5 @@
 import { logAction } from '@/db/audit';
+import { writeChecked } from '@/db/checked-change';
 import { getFirst, query, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertRow, updateRow } from '@/db/statements';
@@ -17,32 +18,36 @@ export interface AttendanceSummary {
   open_count: number;
 }
 
+const OPEN_SQL = `SELECT * FROM attendances WHERE outlet_id = ? AND user_id = ? AND clock_out IS NULL
+  ORDER BY clock_in DESC LIMIT 1`;
+
 export function findOpenAttendance(outletId: string, userId: string): Promise<Attendance | null> {
-  return getFirst(
-    `SELECT * FROM attendances WHERE outlet_id = ? AND user_id = ? AND clock_out IS NULL
-     ORDER BY clock_in DESC LIMIT 1`,
-    [outletId, userId],
-  );
+  return getFirst(OPEN_SQL, [outletId, userId]);
 }
 
 export async function clockIn(outletId: string, userId: string, notes?: string): Promise<string> {
   await hearNewsFirst();
-  if (await findOpenAttendance(outletId, userId)) {
-    throw new Error('Masih ada absensi yang belum ditutup. Absen pulang dulu.');
-  }
   const id = newId();
   const now = nowIso();
-  await runBatch([
-    insertRow('attendances', {
-      id,
-      outlet_id: outletId,
-      user_id: userId,
-      work_date: todayWib(),
-      clock_in: now,
-      notes: notes?.trim() || null,
-      created_at: serverNowIso(),
-    }),
-  ]);
+  const values = [outletId, userId];
+  await writeChecked(
+    (read) => read<Attendance>(OPEN_SQL, values),
+    ([open]) => {
+      if (open) throw new Error('Masih ada absensi yang belum ditutup. Absen pulang dulu.');
+      const statements = [
+        insertRow('attendances', {
+          id,
+          outlet_id: outletId,
+          user_id: userId,
+          work_date: todayWib(),
+          clock_in: now,
+          notes: notes?.trim() || null,
+          created_at: serverNowIso(),
+        }),
+      ];
+      return { obstacles: [{ condition: `EXISTS (${OPEN_SQL})`, values }], statements, result: null };
+    },
+  );
   await logAttendance('attendance_in', userId, id);
   return id;
 }

@@ -5,6 +5,7 @@ import { Button } from '@/components/ui/Button';
 import { TextField } from '@/components/ui/TextField';
 import { ToggleSwitch } from '@/components/ui/ToggleSwitch';
 import { useAct } from '@/components/use-act';
+import { useSave } from '@/components/use-save';
 import {
   allExpenseCategoriesQuery,
   saveExpenseCategory,
@@ -14,29 +15,29 @@ import {
 export function ExpenseCategoriesSheet({ outletId, onClose }: { outletId: string; onClose: () => void }) {
   const { data: categories } = useQuery(allExpenseCategoriesQuery(outletId));
   const [name, setName] = useState('');
+  const adding = useSave(() => saveExpenseCategory({ outletId, name }), { onDone: () => setName('') });
   const { act, busy } = useAct();
   return (
     <BottomSheet title="Kategori Biaya" onClose={onClose}>
       <div className="flex flex-col gap-4">
         <form
           className="flex items-end gap-3"
+          noValidate
           onSubmit={(event) => {
             event.preventDefault();
-            act(async () => {
-              await saveExpenseCategory({ outletId, name });
-              setName('');
-            });
+            if (name.trim()) adding.save();
           }}
         >
           <div className="min-w-0 flex-1">
             <TextField
               label="Kategori baru"
               placeholder="Nama kategori baru"
+              error={adding.error}
               value={name}
               onChange={setName}
             />
           </div>
-          <Button type="submit" disabled={!name.trim() || busy}>
+          <Button type="submit" disabled={!name.trim() || adding.busy}>
             Tambah
           </Button>
         </form>

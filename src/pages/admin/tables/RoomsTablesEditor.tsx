@@ -8,6 +8,7 @@ import { TextField } from '@/components/ui/TextField';
 import { useAct } from '@/components/use-act';
 import { useBusinessDate } from '@/components/use-business-date';
 import { useQuestion } from '@/components/use-question';
+import { useSave } from '@/components/use-save';
 import { createRoom, deleteRoom, deleteTable } from '@/services/floor/room-editor';
 import { floorPlanQuery } from '@/services/floor/rooms';
 import type { ChoosableTable, RoomWithTables } from '@/services/floor/tables.service';
@@ -112,17 +113,13 @@ export function RoomsTablesEditor({ head, isEditable }: { head: TabHead; isEdita
 
 function NewRoom({ outletId, userId }: { outletId: string; userId: string }) {
   const [name, setName] = useState('');
-  const { act, busy } = useAct();
+  const adding = useSave(() => createRoom(outletId, name.trim(), userId), { onDone: () => setName('') });
   return (
     <form
       className="flex min-w-0 gap-3 max-tegak:flex-1"
       onSubmit={(event) => {
         event.preventDefault();
-        if (!name.trim() || busy) return;
-        act(async () => {
-          await createRoom(outletId, name.trim(), userId);
-          setName('');
-        });
+        if (name.trim()) adding.save();
       }}
     >
       <TextField
@@ -130,10 +127,11 @@ function NewRoom({ outletId, userId }: { outletId: string; userId: string }) {
         hideLabel
         className="min-w-0 flex-1 tegak:w-100 tegak:pendek:w-48"
         placeholder="Nama ruangan baru..."
+        error={adding.error}
         value={name}
         onChange={setName}
       />
-      <Button type="submit" size="sedang" icon={<Plus aria-hidden />} disabled={!name.trim() || busy}>
+      <Button type="submit" size="sedang" icon={<Plus aria-hidden />} disabled={!name.trim() || adding.busy}>
         Ruangan
       </Button>
     </form>

@@ -9,14 +9,16 @@ export function leaveScreen(leave: () => void): void {
 }
 
 /**
- * Until the returned function is called, whoever leaves by the bar or by the back button is asked. Who loads the page
- * anew or closes it is asked by the browser.
+ * Until the returned function is called, whoever leaves by the bar, by the arrow or by the back button is asked. Who
+ * loads the page anew or closes it is asked by the browser.
  */
-export function askBeforeLeaving(question: Ask): () => void {
-  const stop = () => {
+export function askBeforeLeaving(question: Ask): (options?: { stays: boolean }) => void {
+  const stop = ({ stays } = { stays: false }) => {
     removeEventListener('popstate', onBack);
     removeEventListener('beforeunload', onUnload);
     if (ask === question) ask = null;
+    // On a screen that goes on, the next press of the back button leads somewhere again.
+    if (stays) history.back();
   };
   // The back button takes an entry of its own first, which leads nowhere.
   const holdBack = () => history.pushState(history.state, '');

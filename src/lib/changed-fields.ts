@@ -4,3 +4,7 @@ export function changedFields<Form extends object>(opened: Form, now: Form): Par
   const changed = names.filter((name) => now[name] !== opened[name]);
   return Object.fromEntries(changed.map((name) => [name, now[name]])) as Partial<Form>;
 }
+
+export function hasChanges<Form extends object>(opened: Form, now: Form): boolean {
+  return Object.keys(changedFields(opened, now)).length > 0;
+}

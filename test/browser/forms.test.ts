@@ -190,6 +190,40 @@ test('a bundle shows how much of a dish is stored, also of one that was taken of
   await expect.poll(() => count.inputValue()).toBe('1');
 });
 
+test('settings that nobody has saved are left after a question, by whichever way, and without one once they are', async () => {
+  const { page } = await openBusiness();
+  const button = (name: string) => page.getByRole('button', { name, exact: true });
+  const question = page.getByRole('alertdialog', { name: 'Buang perubahan?' });
+  const open = async () => {
+    await page.getByRole('button', { name: /^Pengaturan Outlet/ }).click();
+    await page.waitForURL(/outlet-settings/);
+  };
+  await goTo(page, '/semua-menu');
+  await open();
+  const service = page.getByLabel('Service Charge (%)');
+  await service.fill('7');
+  for (const leave of [() => button('Kembali').click(), () => page.goBack(), () => button('Kasir').click()]) {
+    await leave();
+    await question.getByRole('button', { name: 'Lanjut mengisi' }).click();
+    await question.waitFor({ state: 'detached' });
+    expect(await service.inputValue()).toBe('7');
+  }
+  await button('Simpan Pengaturan').click();
+  await button('Ya, simpan').click();
+  await page.getByText('Pengaturan tersimpan').waitFor();
+  await page.goBack();
+  await page.waitForURL(/semua-menu/);
+
+  await open();
+  expect(await service.inputValue()).toBe('7');
+  await service.fill('9');
+  await page.goBack();
+  await question.getByRole('button', { name: 'Ya, buang' }).click();
+  await page.waitForURL(/semua-menu/);
+  await open();
+  expect(await service.inputValue()).toBe('7');
+});
+
 test('what is added by two quick taps is there once', async () => {
   const { page } = await openBusiness(WITH_DATABASE);
   await goTo(page, '/admin/tables');

@@ -1,4 +1,7 @@
+import { useEffect, useState } from 'react';
+import { askBeforeLeaving } from '@/components/leave-screen';
 import { Button } from './Button';
+import { ConfirmDialog } from './ConfirmDialog';
 import { wayOn } from './WayOn';
 
 /** The foot of a screen that saves: always in sight, and with it what went wrong or well. */
@@ -10,6 +13,7 @@ export function SaveBar({
   busy,
   error,
   saved,
+  unsaved,
   disabled,
 }: {
   label?: string;
@@ -21,6 +25,8 @@ export function SaveBar({
   error: string | null;
   /** Said after it worked. */
   saved?: string | null;
+  /** Something was changed that leaving would lose, so whoever leaves is asked first. */
+  unsaved?: boolean;
   disabled?: boolean;
 }) {
   return (
@@ -44,6 +50,29 @@ export function SaveBar({
       >
         {label}
       </Button>
+      {unsaved && <LeavingQuestion />}
     </div>
+  );
+}
+
+function LeavingQuestion() {
+  const [leaving, setLeaving] = useState<{ go: () => void } | null>(null);
+  useEffect(() => {
+    const { hash } = location;
+    const stop = askBeforeLeaving((go) => setLeaving({ go }));
+    return () => stop({ stays: location.hash === hash });
+  }, []);
+  return (
+    leaving && (
+      <ConfirmDialog
+        danger
+        title="Buang perubahan?"
+        message="Yang Anda ubah di sini belum disimpan."
+        confirmLabel="Ya, buang"
+        cancelLabel="Lanjut mengisi"
+        onConfirm={leaving.go}
+        onCancel={() => setLeaving(null)}
+      />
+    )
   );
 }

@@ -2,6 +2,7 @@ import { ArrowLeft } from 'lucide-react';
 import { memo, type ReactNode } from 'react';
 import { useNavigate } from 'react-router';
 import { AllMenusButton } from '@/components/AllMenusButton';
+import { leaveScreen } from '@/components/leave-screen';
 import { useScreenTitle } from '@/components/use-screen-title';
 import { useWayBack } from '@/components/use-way-back';
 import { IconButton } from './IconButton';
@@ -37,7 +38,10 @@ export function Screen({
   footer?: ReactNode;
   /** Lists may use the whole width; forms are easier to read narrower. */
   wide?: boolean;
-  /** Where a `DetailPanel` will lie on wide screens, and what is said there until a row is opened. */
+  /**
+   * Where a `DetailPanel` will lie on wide screens, and what is said there until a row is opened; false while there
+   * is none to open.
+   */
   beside?: ReactNode;
   /** What comes up by itself: below the content, where it pushes nothing away that somebody is about to touch. */
   news?: ReactNode;
@@ -81,7 +85,7 @@ export function Screen({
   return (
     <div className="flex h-full">
       <div className="min-w-0 flex-1">{screen}</div>
-      <aside className="hidden w-120 shrink-0 lebar:flex">{beside}</aside>
+      {beside !== false && <aside className="hidden w-120 shrink-0 lebar:flex">{beside}</aside>}
     </div>
   );
 }
@@ -99,6 +103,6 @@ const WayOut = memo(function WayOut({ back }: { back?: string | (() => void) | f
 
 function BackArrow({ to }: { to: string | (() => void) }) {
   const navigate = useNavigate();
-  const leave = typeof to === 'string' ? () => void navigate(to) : to;
+  const leave = typeof to === 'string' ? () => leaveScreen(() => void navigate(to)) : to;
   return <IconButton label="Kembali" icon={<ArrowLeft />} className="-ml-3" onClick={leave} />;
 }

@@ -63,7 +63,7 @@ const ICONS: Record<FeatureKey, LucideIcon> = {
 export function BusinessFeaturesPage() {
   const read = useQuery(serverConnectedQuery);
   const { data: linked, isPending } = read;
-  const { form, setForm, saving } = useFeaturesForm(linked === false);
+  const { form, isChanged, setForm, saving } = useFeaturesForm(linked === false);
   if (isPending) return null;
 
   const editable = linked === false;
@@ -71,7 +71,7 @@ export function BusinessFeaturesPage() {
   return (
     <Screen
       subtitle="Pilih preset atau sesuaikan fitur sesuai kebutuhan usaha"
-      footer={<SaveBar label="Simpan Pengaturan" {...saving} disabled={!editable} />}
+      footer={<SaveBar label="Simpan Pengaturan" {...saving} unsaved={isChanged} disabled={!editable} />}
     >
       <QueryView query={read} loading={null} />
       {linked && <Notice>{PESAN_ATURAN_DARI_PUSAT} Yang tampil di sini adalah nilai dari pusat.</Notice>}
@@ -239,5 +239,10 @@ function useFeaturesForm(editable: boolean) {
   };
   const saved = '✓ Pengaturan tersimpan. Beberapa perubahan mungkin terasa setelah reload halaman.';
   const saving = useSettingsSave(save, saved, 3000);
-  return { form, saving, setForm: (next: BusinessFeatures) => edit(stored, next) };
+  return {
+    form,
+    isChanged: JSON.stringify(form) !== JSON.stringify(stored),
+    saving,
+    setForm: (next: BusinessFeatures) => edit(stored, next),
+  };
 }

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import { ChevronRight } from 'lucide-react';
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
+import { leaveScreen } from '@/components/leave-screen';
 import { QueryView, type Reading } from '@/components/QueryView';
 import { Button } from '@/components/ui/Button';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
@@ -11,6 +12,7 @@ import { Screen } from '@/components/ui/Screen';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { TextArea, TextField } from '@/components/ui/TextField';
 import { ToggleSwitch } from '@/components/ui/ToggleSwitch';
+import { hasChanges } from '@/lib/changed-fields';
 import { roundingExampleText } from '@/lib/money/order-totals';
 import { serverConnectedQuery } from '@/services/accounts/staff.queries';
 import { PESAN_OUTLET_DARI_DASHBOARD, saveOutletInfo } from '@/services/settings/outlet-settings.service';
@@ -66,11 +68,15 @@ export function OutletSettingsPage() {
 function OutletSettings({ outlet, link }: { outlet: Outlet; link: Reading<boolean | undefined> }) {
   const linked = link.data;
   const qris = useOutletQris(outlet);
-  const { form, change, saving, asking, ask, cancel } = useOutletForm(outlet, qris);
+  const { form, isChanged, change, saving, asking, ask, cancel } = useOutletForm(outlet, qris);
   const editable = linked === false;
   const section = { form, change, lockedBy: editable ? undefined : 'Diatur di dashboard.' };
   return (
-    <Screen footer={<SaveBar label="Simpan Pengaturan" {...saving} save={ask} disabled={!editable} />}>
+    <Screen
+      footer={
+        <SaveBar label="Simpan Pengaturan" {...saving} save={ask} unsaved={isChanged} disabled={!editable} />
+      }
+    >
       <QueryView query={link} loading={null} />
       {linked && <Notice>{PESAN_OUTLET_DARI_DASHBOARD}</Notice>}
       <Info {...section} />
@@ -262,7 +268,7 @@ function LinkPanel({
     <Panel
       title={title}
       aside={
-        <Button kind="polos" size="sedang" onClick={() => void navigate(to)}>
+        <Button kind="polos" size="sedang" onClick={() => leaveScreen(() => void navigate(to))}>
           {link}
           <ChevronRight className="size-5" aria-hidden />
         </Button>
@@ -278,7 +284,8 @@ function useOutletForm(outlet: Outlet, qris: QrisPicture) {
   const [changes, setChanges] = useState<Partial<OutletForm>>({});
   const [asking, setAsking] = useState(false);
   const [problem, setProblem] = useState<string | null>(null);
-  const form = { ...storedOutletForm(outlet), ...changes };
+  const stored = storedOutletForm(outlet);
+  const form = { ...stored, ...changes };
   const saving = useSettingsSave(async () => {
     const user = useAuthStore.getState().currentUser;
     if (!user) return;
@@ -288,6 +295,7 @@ function useOutletForm(outlet: Outlet, qris: QrisPicture) {
   });
   return {
     form,
+    isChanged: hasChanges(stored, form),
     saving: { ...saving, error: problem ?? saving.error },
     asking,
     change: (next: Partial<OutletForm>) => {

@@ -32,9 +32,11 @@ import { useSettingsSave } from './use-settings-save';
 export function DeviceSettingsPage() {
   const read = useQuery(serverConnectedQuery);
   const { data: linked, isPending } = read;
-  const [{ device, shared }, setRules] = useState(storedRules);
+  const [rules, setRules] = useState(storedRules);
+  const [stored, setStored] = useState(rules);
+  const { device, shared } = rules;
   const change = (changes: Partial<DeviceRules>) =>
-    setRules((rules) => ({ ...rules, device: { ...rules.device, ...changes } }));
+    setRules((before) => ({ ...before, device: { ...before.device, ...changes } }));
   const problems = rangeProblems(device, shared);
   // While that is unknown, rules that nobody would store aren't asked for either.
   const setsShared = linked === false;
@@ -45,6 +47,7 @@ export function DeviceSettingsPage() {
     if (!user || !outlet) throw new Error('Outlet tidak ditemukan.');
     await saveDeviceSettings(device, setsShared ? shared : null, outlet.id, user);
     await hydrateFromDb();
+    setStored(rules);
   });
   if (isPending) return null;
 
@@ -55,6 +58,7 @@ export function DeviceSettingsPage() {
           label="Simpan Pengaturan"
           {...saving}
           error={problem ?? saving.error}
+          unsaved={JSON.stringify(rules) !== JSON.stringify(stored)}
           save={() => problem === null && saving.save()}
         />
       }

@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { useSave } from '@/components/use-save';
 
-/** Runs the one save of a settings screen. What was refused stays beside the button until the next try. */
+/** Runs the one save of a settings screen. What was refused stays beside the button until something is changed. */
 export function useSettingsSave(task: () => Promise<void>, saved = 'Pengaturan tersimpan ✓', shownMs = 2500) {
   const { save, busy, error, done, forget } = useSave(task);
   useEffect(() => {

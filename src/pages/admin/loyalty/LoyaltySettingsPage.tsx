@@ -1,5 +1,6 @@
 import { Plus, Users } from 'lucide-react';
 import { useNavigate } from 'react-router';
+import { leaveScreen } from '@/components/leave-screen';
 import { QueryView } from '@/components/QueryView';
 import { Button } from '@/components/ui/Button';
 import { Notice } from '@/components/ui/Notice';
@@ -27,7 +28,8 @@ const BASES = (['points', 'spend', 'visits'] as const).map((id) => ({
 export function LoyaltySettingsPage() {
   const navigate = useNavigate();
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
-  const { read, isReady, form, change, changeRatio, tiers, setTiers, saving } = useLoyaltySettings(outletId);
+  const { read, isReady, form, isChanged, change, changeRatio, tiers, setTiers, saving } =
+    useLoyaltySettings(outletId);
   const { basis } = form;
   return (
     <Screen
@@ -36,7 +38,7 @@ export function LoyaltySettingsPage() {
         <Button
           size="sedang"
           icon={<Users className="size-5" />}
-          onClick={() => void navigate(pathOf('members'))}
+          onClick={() => leaveScreen(() => void navigate(pathOf('members')))}
         >
           Data Member
         </Button>
@@ -45,6 +47,7 @@ export function LoyaltySettingsPage() {
         <SaveBar
           label="Simpan Pengaturan"
           disabled={!isReady}
+          unsaved={isChanged}
           busy={saving.busy}
           error={saving.error}
           save={() => saving.save()}
@@ -57,7 +60,7 @@ export function LoyaltySettingsPage() {
             <Panel title="Pengaturan Program" className="flex flex-col gap-4">
               <TextField
                 label="Nama Program"
-                placeholder="contoh: Sorvena Club"
+                example="Sorvena Club"
                 value={form.name}
                 onChange={(name) => change({ name })}
               />

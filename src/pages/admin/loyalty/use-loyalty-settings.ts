@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { showToast } from '@/components/ui/Toast';
 import { useSave } from '@/components/use-save';
+import { hasChanges } from '@/lib/changed-fields';
 import {
   DEFAULT_LOYALTY_TIERS,
   NO_TIER_COLOR,
@@ -35,7 +36,8 @@ export function useLoyaltySettings(outletId: string) {
   const stored = useQuery({ ...loyaltyTiersQuery(outletId), enabled: outletId !== '' });
   const [changes, setChanges] = useState<Partial<ProgramForm>>({});
   const [editedTiers, setTiers] = useState<TierForm[] | null>(null);
-  const form = { ...storedForm(program.data ?? null), ...changes };
+  const before = storedForm(program.data ?? null);
+  const form = { ...before, ...changes };
   const tiers = editedTiers ?? storedTiers(stored.data ?? []);
 
   const saving = useSave(
@@ -70,6 +72,7 @@ export function useLoyaltySettings(outletId: string) {
     // Saved before both were read, the samples would replace the stored programme.
     isReady: program.isSuccess && stored.isSuccess,
     form,
+    isChanged: editedTiers !== null || hasChanges(before, form),
     change: (next: Partial<ProgramForm>) => setChanges((before) => ({ ...before, ...next })),
     changeRatio: (ratio: string) => {
       const rupiah = Number(ratio);

@@ -26,8 +26,9 @@ export function OrderHistoryPage() {
         news={<KitchenPrintAlerts brief />}
         wide
         beside={
-          orders?.length !== 0 &&
-          !opened && <EmptyState drawing="riwayat" message="Ketuk satu order untuk melihat rinciannya." />
+          orders?.length !== 0 && !opened ? (
+            <EmptyState drawing="riwayat" message="Ketuk satu order untuk melihat rinciannya." />
+          ) : null
         }
         aside={<>{!isPhone && <PeriodChoice choices={choices} onChange={change} />}</>}
       >

@@ -8,6 +8,7 @@ import { ModalDialog } from '@/components/ui/ModalDialog';
 import { Notice } from '@/components/ui/Notice';
 import { SaveBar } from '@/components/ui/SaveBar';
 import { Screen } from '@/components/ui/Screen';
+import { hasChanges } from '@/lib/changed-fields';
 import { pathOf } from '@/lib/shell/screens';
 import { picuSinkronSegera } from '@/lib/sync-request';
 import { useSettingsSave } from '@/pages/settings/use-settings-save';
@@ -70,6 +71,7 @@ function ReceiptBranding({ outlet, link }: { outlet: Outlet; link: Reading<boole
           {...saving}
           error={saving.error ?? resetting.error}
           saved={saving.saved ?? resetting.saved}
+          unsaved={hasChanges(stored, look)}
           disabled={isLocked}
         />
       }

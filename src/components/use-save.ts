@@ -1,3 +1,4 @@
+import { useEffect } from 'react';
 import { untilReread } from '@/lib/rereading';
 import { refusedEntry } from './ui/refused-entry';
 import { useTask } from './use-task';
@@ -18,6 +19,12 @@ export function useSave<Input = void, Result = unknown>(
       },
     },
   );
+  useEffect(() => {
+    if (!error) return;
+    // What was refused may be right by now.
+    document.addEventListener('input', forget, { once: true });
+    return () => document.removeEventListener('input', forget);
+  }, [error, forget]);
   return {
     save: (input: Input) => run({ input, refused: refusedEntry() }),
     busy,

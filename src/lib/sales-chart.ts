@@ -1,6 +1,6 @@
 import { groupBy } from './group-by';
 import { wibDatePlusDays, wibDaysOf, type Period } from './report-period';
-import { wibDayStart } from './time';
+import { todayWib, wibDayStart } from './time';
 
 interface SalesDay {
   date: string;
@@ -42,6 +42,12 @@ export function bucketSalesChart(days: readonly SalesDay[], period: Period): Sal
   return chartOf(count > MOST_BARS ? 'garis' : 'batang', dates, inside, (date) =>
     isOneMonth ? date.slice(8) : `${date.slice(8)}/${date.slice(5, 7)}`,
   );
+}
+
+/** Which of these days or months is now; -1 for none. */
+export function placeOfToday(keys: readonly string[]): number {
+  const today = todayWib();
+  return keys.findIndex((key) => today.startsWith(key));
 }
 
 /** For axes and points: "1,3jt". */

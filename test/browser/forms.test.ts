@@ -224,6 +224,30 @@ test('settings that nobody has saved are left after a question, by whichever way
   expect(await service.inputValue()).toBe('7');
 });
 
+test('a purchase leads back to the list that it was begun on, and a refusal goes once something is entered', async () => {
+  const { page } = await openBusiness(WITH_DATABASE);
+  await page.evaluate(() =>
+    appDatabase.runBatch([
+      appDatabase.insertRow('inventory_materials', { id: 'beras', name: 'Beras', unit: 'kg' }),
+      appDatabase.insertRow('suppliers', { id: 'toko', name: 'Toko Makmur' }),
+    ]),
+  );
+  await goTo(page, '/admin/inventory');
+  await page.getByRole('tab', { name: 'Pembelian' }).click();
+  await page.getByRole('button', { name: 'Buat Pembelian' }).click();
+  const save = page.getByRole('button', { name: 'Simpan Pembelian' });
+  await save.click();
+  const refusal = page.getByText('Pilih supplier terlebih dahulu.');
+  await refusal.waitFor();
+  await page.getByLabel('Supplier', { exact: true }).selectOption('Toko Makmur');
+  await refusal.waitFor({ state: 'detached' });
+  await page.getByLabel('Bahan Baku 1').selectOption('Beras (kg)');
+  await page.getByLabel('Qty').fill('2');
+  await page.getByLabel('Harga per kg').fill('14000');
+  await save.click();
+  await page.getByRole('list', { name: 'Pembelian' }).getByText('Toko Makmur').waitFor();
+});
+
 test('what is added by two quick taps is there once', async () => {
   const { page } = await openBusiness(WITH_DATABASE);
   await goTo(page, '/admin/tables');

@@ -1,5 +1,5 @@
 import { SlidersHorizontal } from 'lucide-react';
-import { useState, type ReactNode } from 'react';
+import { Children, useState, type ReactNode } from 'react';
 import { useViewport } from '@/components/use-viewport';
 import { BottomSheet } from './BottomSheet';
 import { Button } from './Button';
@@ -9,7 +9,10 @@ import { EmptyDay } from './DateField';
 /** Stays while the list scrolls. */
 const PLACE = 'sticky top-0 z-10 -mb-3 bg-meja pb-3';
 
-/** What narrows a list: side by side on a tablet, behind one button where the list needs the room. */
+/**
+ * What narrows a list: side by side on a tablet, a single one beside the search; behind one button where the list
+ * needs the room.
+ */
 export function Filters({
   search,
   summary,
@@ -31,6 +34,14 @@ export function Filters({
   const close = () => setOpen(false);
   const fields = <EmptyDay value="Semua">{children}</EmptyDay>;
   if (!isPhone && !isShortViewport) {
+    if (search && Children.count(children) === 1) {
+      return (
+        <div className={`${PLACE} flex items-end gap-3`}>
+          <div className="flex-1">{search}</div>
+          <div className="w-72">{fields}</div>
+        </div>
+      );
+    }
     return (
       <div className={`${PLACE} flex flex-col gap-3`}>
         <div className="grid grid-cols-[repeat(auto-fit,minmax(176px,1fr))] items-start gap-3">{fields}</div>

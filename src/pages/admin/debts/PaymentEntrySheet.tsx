@@ -39,6 +39,7 @@ export function PaymentEntrySheet({
   const [method, setMethod] = useState<DebtPaymentMethod>('cash');
   const [notes, setNotes] = useState('');
   const amount = Number(digits);
+  const tooMuch = amount > outstanding ? `Sisanya hanya ${formatRupiah(outstanding)}.` : null;
   const saving = useSave(() => onPay({ amount, method, notes: notes.trim() || null }), {
     fallback: 'Gagal menyimpan',
   });
@@ -47,8 +48,8 @@ export function PaymentEntrySheet({
       title={target.kind === 'receivable' ? 'Terima Pembayaran' : 'Bayar Hutang'}
       subtitle={target.label}
       saveLabel="Simpan Pembayaran"
-      disabled={!(amount > 0) || amount > outstanding}
-      saving={saving}
+      disabled={!(amount > 0) || tooMuch !== null}
+      saving={{ ...saving, error: saving.error ?? tooMuch }}
       onClose={onClose}
     >
       <p className="flex items-baseline justify-between gap-4">

@@ -1,5 +1,5 @@
-import { useState } from 'react';
 import { TabBar } from '@/components/ui/TabBar';
+import { useKeptState } from '@/components/use-kept-state';
 import { MaterialsTab } from './MaterialsTab';
 import { MutationsTab } from './MutationsTab';
 import { PendingPostingsBanner } from './PendingPostingsBanner';
@@ -19,7 +19,7 @@ const INVENTORY_TABS = [
 
 /** Raw materials: what there is of them, what comes and what goes. */
 export function InventoryPage() {
-  const [tab, setTab] = useState<(typeof INVENTORY_TABS)[number]['id']>('bahan');
+  const [tab, setTab] = useKeptState<(typeof INVENTORY_TABS)[number]['id']>('bagian', () => 'bahan');
   const head = {
     tabs: (
       <>

@@ -1,6 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
-import { useNavigate } from 'react-router';
 import { QueryView } from '@/components/QueryView';
 import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
@@ -13,6 +12,7 @@ import { SelectField } from '@/components/ui/SelectField';
 import { TextArea, TextField } from '@/components/ui/TextField';
 import { showToast } from '@/components/ui/Toast';
 import { useSave } from '@/components/use-save';
+import { useStepBack } from '@/components/use-step-back';
 import { expenseDateInputBounds } from '@/lib/cash/expense-date';
 import { formatRupiah } from '@/lib/money/money';
 import { pathOf } from '@/lib/shell/screens';
@@ -35,7 +35,7 @@ import { QuickSupplierDialog } from './QuickSupplierDialog';
 
 /** What a supplier has delivered, as it stands on the invoice. */
 export function PurchaseFormPage() {
-  const navigate = useNavigate();
+  const leave = useStepBack(pathOf('stock'));
   const user = useAuthStore((state) => state.currentUser);
   const allSuppliers = useQuery(allSuppliersQuery);
   const allMaterials = useQuery(allMaterialsQuery);
@@ -60,13 +60,13 @@ export function PurchaseFormPage() {
       onDone: () => {
         forget();
         showToast('Pembelian tersimpan, stoknya sudah bertambah.');
-        void navigate(pathOf('stock'), { replace: true });
+        leave();
       },
     },
   );
   return (
     <Screen
-      back={() => void navigate(-1)}
+      back={leave}
       aside={
         isBegun && (
           <Button size="sedang" kind="polos" disabled={saving.busy} onClick={forget}>

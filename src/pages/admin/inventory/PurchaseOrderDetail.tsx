@@ -110,10 +110,7 @@ function CancelBox({ id, onClose }: { id: string; onClose: () => void }) {
         maxLength={MAX_CANCEL_REASON}
         error={cancelling.error}
         value={reason}
-        onChange={(text) => {
-          setReason(text);
-          cancelling.forget();
-        }}
+        onChange={setReason}
       />
       <Button
         kind="hapus"

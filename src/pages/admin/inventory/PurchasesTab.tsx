@@ -17,6 +17,7 @@ import { formatDay } from '@/lib/time';
 import { purchaseOrdersQuery, type PurchaseOrderRow } from '@/services/stock/purchases';
 import { allSuppliersQuery } from '@/services/stock/suppliers';
 import { useHasPermission } from '@/stores/hak-akses';
+import { rowHint } from '@/pages/admin/row-hint';
 import { TabScreen, type TabHead } from '@/pages/admin/TabScreen';
 import { CsvButton } from './CsvButton';
 import { PurchaseOrderDetail } from './PurchaseOrderDetail';
@@ -44,13 +45,17 @@ function Purchases({ head }: { head: TabHead }) {
   return (
     <TabScreen
       head={head}
-      beside={
-        !openedId && purchases.data?.length ? (
-          <EmptyState message="Ketuk satu pembelian untuk melihat isinya." />
-        ) : null
-      }
+      beside={rowHint('Ketuk satu pembelian untuk melihat isinya.', purchases.data, {
+        isOpened: openedId !== null,
+        isFiltered: active > 0,
+      })}
       aside={<CsvButton rows={purchases.data} name="purchase_orders.csv" />}
-      footer={<AddButton label="Buat Pembelian" onClick={() => void navigate(pathOf('newPurchase'))} />}
+      footer={
+        <AddButton
+          label="Buat Pembelian"
+          onClick={() => void navigate(pathOf('newPurchase'), { state: pathOf('stock') })}
+        />
+      }
     >
       <Filters
         active={active}

@@ -110,7 +110,7 @@ export function StockTab({
                         Stok Kritis
                         {badge.label && (
                           <span
-                            className={`min-w-6 rounded-bulat px-1.5 text-kecil leading-6 font-tebal ${badge.hasEmpty ? 'bg-bahaya text-pada-bahaya' : 'bg-awas text-pada-awas'}`}
+                            className={`ml-2 inline-block min-w-6 rounded-bulat px-1.5 text-kecil leading-6 font-tebal ${badge.hasEmpty ? 'bg-bahaya text-pada-bahaya' : 'bg-awas text-pada-awas'}`}
                           >
                             {badge.label}
                           </span>

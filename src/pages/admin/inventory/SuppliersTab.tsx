@@ -18,6 +18,7 @@ import {
 } from '@/services/stock/suppliers';
 import { useAuthStore } from '@/stores/auth.store';
 import { useHasPermission } from '@/stores/hak-akses';
+import { rowHint } from '@/pages/admin/row-hint';
 import { TabScreen, type TabHead } from '@/pages/admin/TabScreen';
 import { SupplierDetail } from './SupplierDetail';
 import { SupplierForm } from './SupplierForm';
@@ -43,11 +44,9 @@ function Suppliers({ head }: { head: TabHead }) {
   return (
     <TabScreen
       head={head}
-      beside={
-        !opened && suppliers.data?.length ? (
-          <EmptyState message="Ketuk satu supplier untuk melihat riwayat pembeliannya." />
-        ) : null
-      }
+      beside={rowHint('Ketuk satu supplier untuk melihat riwayat pembeliannya.', suppliers.data, {
+        isOpened: Boolean(opened),
+      })}
       footer={<AddButton label="Tambah Supplier" onClick={() => setEdited('new')} />}
     >
       <QueryView

@@ -60,7 +60,7 @@ export function LoyaltySettingsPage() {
             <Panel title="Pengaturan Program" className="flex flex-col gap-4">
               <TextField
                 label="Nama Program"
-                example="Sorvena Club"
+                placeholder="contoh: Sorvena Club"
                 value={form.name}
                 onChange={(name) => change({ name })}
               />

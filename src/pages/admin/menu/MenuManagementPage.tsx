@@ -1,6 +1,7 @@
 import { useCallback, useState } from 'react';
-import { useLocation, useNavigate, useSearchParams } from 'react-router';
+import { useNavigate, useSearchParams } from 'react-router';
 import { TabBar } from '@/components/ui/TabBar';
+import { useStepBack } from '@/components/use-step-back';
 import { pathOf } from '@/lib/shell/screens';
 import { CategoryTab } from './CategoryTab';
 import { ModifierGroupsTab } from './ModifierGroupsTab';
@@ -23,8 +24,8 @@ export function MenuManagementPage() {
   /** Menus are typed in by category: the next product likely belongs to that of the last. */
   const [lastCategoryId, setLastCategoryId] = useState('');
   const [opened] = useSearchParams();
-  const location = useLocation();
   const navigate = useNavigate();
+  const close = useStepBack(PATH);
   const openedId = opened.get('produk');
   const open = useCallback(
     (product: Record<string, string>) =>
@@ -48,8 +49,7 @@ export function MenuManagementPage() {
           productId={openedId === 'baru' ? null : openedId}
           categoryId={opened.get('kategori') ?? lastCategoryId}
           onAdded={setLastCategoryId}
-          // A step back, so that the device's back button doesn't lead into the editor again.
-          onClose={() => void (location.state === PATH ? navigate(-1) : navigate(PATH, { replace: true }))}
+          onClose={close}
         />
       )}
     </>

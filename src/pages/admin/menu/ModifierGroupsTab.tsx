@@ -5,8 +5,8 @@ import { QueryView } from '@/components/QueryView';
 import { AddButton } from '@/components/ui/AddButton';
 import { ListRow } from '@/components/ui/ListRow';
 import { Panel } from '@/components/ui/Panel';
-import { EmptyState } from '@/components/ui/StateMessage';
 import { modifierGroupsWithOptionsQuery } from '@/services/menu/menu.queries';
+import { rowHint } from '@/pages/admin/row-hint';
 import { TabScreen, type TabHead } from '@/pages/admin/TabScreen';
 import { modifierRuleText } from './modifier-rule-text';
 import { ModifierGroupForm, NEW_GROUP } from './ModifierGroupForm';
@@ -22,11 +22,9 @@ export function ModifierGroupsTab({ head }: { head: TabHead }) {
   return (
     <TabScreen
       head={head}
-      beside={
-        !opened && groups.data?.length ? (
-          <EmptyState message="Ketuk satu grup untuk melihat dan mengubah opsinya." />
-        ) : null
-      }
+      beside={rowHint('Ketuk satu grup untuk melihat dan mengubah opsinya.', groups.data, {
+        isOpened: Boolean(opened),
+      })}
       footer={
         <AddButton
           label="Tambah Grup Modifier"

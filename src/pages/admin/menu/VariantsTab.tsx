@@ -4,12 +4,12 @@ import { useCallback, useState } from 'react';
 import { QueryView } from '@/components/QueryView';
 import { LongList } from '@/components/ui/LongList';
 import { Panel } from '@/components/ui/Panel';
-import { EmptyState } from '@/components/ui/StateMessage';
 import { SearchField } from '@/components/ui/TextField';
 import { useSearch } from '@/components/use-search';
 import { matchesMenuSearch } from '@/lib/menu/item-search';
 import { menuItemsQuery } from '@/services/menu/menu.queries';
 import type { MenuItemRow } from '@/services/menu/menu.service';
+import { rowHint } from '@/pages/admin/row-hint';
 import { TabScreen, type TabHead } from '@/pages/admin/TabScreen';
 import { MenuItemTitle } from './MenuItemTitle';
 import { VariantsPanel } from './VariantsPanel';
@@ -40,11 +40,9 @@ export function VariantsTab({ head }: { head: TabHead }) {
   return (
     <TabScreen
       head={head}
-      beside={
-        !opened && items.data?.length ? (
-          <EmptyState message="Ketuk satu produk untuk mengatur variannya." />
-        ) : null
-      }
+      beside={rowHint('Ketuk satu produk untuk mengatur variannya.', items.data, {
+        isOpened: Boolean(opened),
+      })}
     >
       {items.data?.length !== 0 && (
         <SearchField label="Cari produk" placeholder="Cari produk..." value={typed} onChange={setTyped} />

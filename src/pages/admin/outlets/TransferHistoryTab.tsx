@@ -11,11 +11,11 @@ import { LabelValueRow } from '@/components/ui/LabelValueRow';
 import { ListRow } from '@/components/ui/ListRow';
 import { LongList } from '@/components/ui/LongList';
 import { Panel } from '@/components/ui/Panel';
-import { EmptyState } from '@/components/ui/StateMessage';
 import { useRecentDays } from '@/components/use-recent-days';
 import { formatRupiah } from '@/lib/money/money';
 import { formatQtyUnit } from '@/lib/money/quantity';
 import { formatDay } from '@/lib/time';
+import { rowHint } from '@/pages/admin/row-hint';
 import { TabScreen, type TabHead } from '@/pages/admin/TabScreen';
 import {
   stockTransfersQuery,
@@ -38,11 +38,10 @@ export function TransferHistoryTab({ head }: { head: TabHead }) {
   return (
     <TabScreen
       head={head}
-      beside={
-        !opened && transfers.data?.length ? (
-          <EmptyState message="Ketuk satu transfer untuk melihat isinya." />
-        ) : null
-      }
+      beside={rowHint('Ketuk satu transfer untuk melihat isinya.', transfers.data, {
+        isOpened: Boolean(opened),
+        isFiltered: true,
+      })}
     >
       <Filters summary={`${formatDay(range.from)} – ${formatDay(range.to)}`}>
         <DayRangeFields range={range} onChange={changeRange} />

@@ -24,6 +24,7 @@ import {
   type BatchStatus,
   type ProductionBatchRow,
 } from '@/services/stock/production-history';
+import { rowHint } from '@/pages/admin/row-hint';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { useMenuModel } from '@/stores/menu-model';
@@ -51,11 +52,10 @@ export function ProductionPage() {
       subtitle="Olah bahan mentah jadi bahan setengah jadi. Stok input berkurang, stok hasil bertambah, HPP dihitung otomatis."
       back={menu && siap ? backRouteForScreen('lain', menu) : undefined}
       wide
-      beside={
-        !opened && batches.data?.length ? (
-          <EmptyState message="Ketuk satu batch untuk melihat isinya." />
-        ) : null
-      }
+      beside={rowHint('Ketuk satu batch untuk melihat isinya.', batches.data, {
+        isOpened: Boolean(opened),
+        isFiltered: true,
+      })}
       footer={
         <AddButton
           label="Batch Baru"

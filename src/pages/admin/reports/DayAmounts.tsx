@@ -3,6 +3,7 @@ import { Amount } from '@/components/ui/Amount';
 import { DataTable } from '@/components/ui/DataTable';
 import { Panel } from '@/components/ui/Panel';
 import { formatRupiah } from '@/lib/money/money';
+import { placeOfToday } from '@/lib/sales-chart';
 import { formatDay, formatDayOfYear } from '@/lib/time';
 
 const AmountChart = lazyChart(() => import('@/components/charts/AmountChart'));
@@ -24,6 +25,7 @@ export function DayAmounts({ title, column, days }: { title: string; column: str
         >
           <AmountChart
             points={days.map(({ date, amount: value }) => ({ label: formatDayOfYear(date), value }))}
+            strong={placeOfToday(days.map(({ date }) => date))}
           />
         </ChartPanel>
       )}

@@ -7,6 +7,7 @@ import { EmptyState } from '@/components/ui/StateMessage';
 import { toCsv } from '@/lib/csv';
 import { formatRupiah } from '@/lib/money/money';
 import { wibDaysOf } from '@/lib/report-period';
+import { placeOfToday } from '@/lib/sales-chart';
 import { formatDay, formatDayOfYear } from '@/lib/time';
 import { parseExpenseReport } from '@/reports/central-answers';
 import { buildLocalExpenseReport, type ExpenseReport } from '@/reports/expenses';
@@ -92,6 +93,7 @@ function Expenses({ report }: { report: ExpenseReport }) {
           >
             <AmountChart
               points={harian.map((day) => ({ label: formatDayOfYear(day.date), value: day.total }))}
+              strong={placeOfToday(harian.map((day) => day.date))}
             />
           </ChartPanel>
         )}

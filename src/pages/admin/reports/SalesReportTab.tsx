@@ -12,7 +12,8 @@ import { useHistoryPerShiftLock } from '@/components/use-history-per-shift-lock'
 import { useReport } from '@/components/use-report';
 import { formatRupiah } from '@/lib/money/money';
 import { isPaymentKind, paymentMethodLabel } from '@/lib/money/payment-methods';
-import { bucketSalesChart } from '@/lib/sales-chart';
+import { bucketSalesChart, placeOfToday } from '@/lib/sales-chart';
+import { formatDay } from '@/lib/time';
 import { parseSalesReport } from '@/reports/central-answers';
 import { localSalesReport, reportCashiersQuery, type SalesReport } from '@/reports/sales';
 import { ReportExportButton } from './ReportExportButton';
@@ -97,9 +98,16 @@ function SalesOverTime({ report, period }: { report: SalesReport; period: Report
   return (
     <ChartPanel
       title={bentuk === 'bulanan' ? 'Penjualan per Bulan' : 'Penjualan per Hari'}
-      summary={titik.map(({ kunci, value }) => `${kunci}: ${formatRupiah(value)}`)}
+      summary={titik.map(
+        ({ kunci, label, value }) =>
+          `${bentuk === 'bulanan' ? label : formatDay(kunci)}: ${formatRupiah(value)}`,
+      )}
     >
-      <AmountChart points={titik} shape={bentuk === 'garis' ? 'line' : 'bars'} />
+      <AmountChart
+        points={titik}
+        shape={bentuk === 'garis' ? 'line' : 'bars'}
+        strong={placeOfToday(titik.map(({ kunci }) => kunci))}
+      />
     </ChartPanel>
   );
 }

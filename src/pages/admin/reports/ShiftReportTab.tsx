@@ -4,6 +4,7 @@ import { QueryView } from '@/components/QueryView';
 import { ReportSourceBanner } from '@/components/ReportSourceBanner';
 import { Amount } from '@/components/ui/Amount';
 import { DayRangeFields, lastDays } from '@/components/ui/DayRangeFields';
+import { Filters } from '@/components/ui/Filters';
 import { ListRow } from '@/components/ui/ListRow';
 import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
@@ -15,7 +16,7 @@ import { useKeptState } from '@/components/use-kept-state';
 import { toCsv } from '@/lib/csv';
 import { wibDayEndIso, wibDayStartIso } from '@/lib/report-period';
 import { pathOf } from '@/lib/shell/screens';
-import { formatDateTime } from '@/lib/time';
+import { formatDateTime, formatDay } from '@/lib/time';
 import { parseShiftReport } from '@/reports/central-answers';
 import { exportSourceOf } from '@/reports/report-source';
 import { localShiftReport, type ShiftReportRow } from '@/reports/shifts';
@@ -65,7 +66,11 @@ export function ShiftReportTab({ head, outletId }: ReportTabProps) {
         />
       }
     >
-      <div className="grid gap-3 tegak:grid-cols-3">
+      <Filters
+        active={chosen ? 1 : 0}
+        onClear={() => setChosen('')}
+        summary={`${formatDay(days.from)} – ${formatDay(days.to)}`}
+      >
         <DayRangeFields range={days} onChange={(change) => setDays({ ...days, ...change })} />
         <SelectField
           label="User"
@@ -77,7 +82,7 @@ export function ShiftReportTab({ head, outletId }: ReportTabProps) {
             ...people.map(({ id, name }) => ({ value: id, label: name })),
           ]}
         />
-      </div>
+      </Filters>
       <ReportSourceBanner hasil={report.data} outletId={outletId} />
       {cut.isCut && cut.since && (
         <Notice tone="awas">

@@ -133,7 +133,8 @@ function StaffRows({
           before={<Avatar name={member.name} />}
           title={member.name}
           tag={member.is_active === 1 ? null : <StateTag state="batal">Nonaktif</StateTag>}
-          detail={member.email}
+          // Beside a long one the role would stand below on a phone.
+          detail={<span className="block w-0 min-w-full truncate">{member.email}</span>}
           amount={
             <span className="flex shrink-0 items-center gap-2 text-label text-tinta-2">
               {ROLE_LABELS[member.role as Role]}

@@ -507,15 +507,16 @@ test('a new dish that nobody else has heard of is missed when the bill that it h
 });
 
 test.each([
-  ['taken it for one that stands elsewhere', ALREADY_MOVED],
-  ['moved it', MERGED],
-])('a portion that was called off here stays so, though another tablet has %s', (_, cancel_reason) => {
-  const bill = copy({}, dish(RICE, { cancelled: 1, cancel_reason }));
+  ['stays so, though another tablet has taken it for one that stands elsewhere', 'open', ALREADY_MOVED, off],
+  ['stays so, though another tablet has moved it', 'open', MERGED, off],
+  ['isn’t once more where it had left a bill that was paid since', 'paid', MERGED, undefined],
+])('a portion that was called off here %s', (_, status, cancel_reason, now) => {
+  const bill = copy({ status }, dish(RICE, { cancelled: 1, cancel_reason }));
   const changes = new Map<string, BillChange>();
   const portions = bill.lines.map((line) => ({ line, order: bill.order }));
   const facts = { local: new Map([['nota', bill]]), portions } as unknown as BillsHere;
   callOffAgain(changes, facts, { [RICE]: 'Menu habis' });
-  expect(changes.get('nota')!.now.lines).toMatchObject([off]);
+  expect(changes.get('nota')?.now.lines[0]).toEqual(now && expect.objectContaining(now));
 });
 
 test('of two portions that leave an unpaid bill, only the one that was refused counts as called off', () => {
@@ -533,6 +534,23 @@ test('of two portions that leave an unpaid bill, only the one that was refused c
   settlePortions(changes, facts, {});
   const reasons = changes.get('nota-2')!.now.lines.map(({ cancel_reason }) => cancel_reason);
   expect(new Set(reasons)).toEqual(new Set([off.cancel_reason, ALREADY_MOVED]));
+});
+
+test('guests who paid on two bills for portions that were called off get back from each what it had', () => {
+  const paid = ['nota-2', 'nota-1'].map((id) => ({
+    line: dish(partOf(id), { quantity: 1 }),
+    order: { id, status: 'paid', created_at: id },
+  }));
+  const portions = [...paid, { line: dish(RICE, off), order: { id: 'nota', status: 'open' } }];
+  const facts = { local: new Map(), told: new Map(), portions } as unknown as BillsHere;
+  const troubles = settlePortions(new Map(), facts, {}).map((one) => [
+    one.order.id,
+    'line' in one && one.quantity,
+  ]);
+  expect(troubles).toEqual([
+    ['nota-1', 1],
+    ['nota-2', 1],
+  ]);
 });
 
 test('of a dish that was made once, the portion that is paid is made, though the kitchen’s mark had gone with the refused one', () => {

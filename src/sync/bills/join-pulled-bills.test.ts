@@ -131,6 +131,18 @@ test('what had joined a bill that others were paid for without it is due again w
   expect(await listKeptNotices()).toEqual([]);
 });
 
+test('of portions that others have moved on and been paid for, only as many are called off as were here', async () => {
+  const rice = { ...dish(RICE), quantity: 2, subtotal: 40_000 };
+  await execute(`INSERT INTO order_items (id, order_id, name, quantity, unit_price, subtotal, cancelled, cancel_reason)
+    VALUES ('${portionId(rice, [], 'tolak')}', 'nota', 'Nasi', 1, 20000, 20000, 1, 'Menu habis')`);
+  const paid = { ...bill, status: 'paid', subtotal: 40_000, total: 40_000 };
+  const next = { ...bill, id: 'lain', local_order_number: 'K1-2' };
+  const moved = { ...rice, id: portionId(rice, [], 'lain'), order_id: 'lain' };
+  await join({ orders: [paid, next], order_items: [rice, moved] });
+  const left = await query("SELECT quantity, cancel_reason FROM order_items WHERE order_id = 'lain'");
+  expect(left).toEqual([{ quantity: 1, cancel_reason: 'Menu habis' }]);
+});
+
 test.each([
   ['had it', 25_000, ['Dibayar terlalu banyak']],
   ['was over when it came', 5000, []],

@@ -51,7 +51,8 @@ export function callOffAgain(
   { portions, local }: BillsHere,
   leftOut: LeftOutDishes,
 ): void {
-  for (const portion of portions) {
+  // What has left a paid bill was settled when the payment came.
+  for (const portion of portions.filter(({ order }) => !isSettled(order))) {
     const cancel_reason = leftOut[textOf(portion.line.id)];
     // Whoever moved it, or took it for one that stands elsewhere, hadn't heard that it was called off.
     if (cancel_reason === undefined || !['open', 'moved'].includes(stateOf(portion))) continue;

@@ -1,7 +1,7 @@
 import { ALREADY_MOVED } from '@/lib/order/move-reasons';
 import { derivedId, familyOf, isFirstOfFamily, tailFor, tailOf } from '@/lib/derived-id';
 import { groupBy } from '@/lib/group-by';
-import { priceTimesQty } from '@/lib/money/quantity';
+import { priceTimesQty, subtractQty } from '@/lib/money/quantity';
 import { orderedPortions, portionId } from '@/lib/order/portion-id';
 import { textOf } from '@/lib/parse-object';
 import type { PulledRow } from '@/sync/ground/statement';
@@ -59,8 +59,10 @@ export function settlePortions(
     for (const portion of rows) {
       const quantity = kept.get(textOf(portion.line.id));
       if (quantity === undefined) continue;
-      keep(portion, quantity, changes, facts, quantity === 0 && off > 0 ? refusal : undefined);
-      if (quantity === 0) off -= milliOf(portion);
+      const refused = quantity === 0 ? Math.min(off, milliOf(portion)) : 0;
+      const ending = refused > 0 ? { ...refusal, ...amountOf(portion, refused) } : undefined;
+      keep(portion, quantity, changes, facts, ending);
+      off -= refused;
     }
     const settled = rows.map((row) => asItIsNow(row, changes));
     // While portions are still missing, the ones that the kitchen has made may be among them.
@@ -73,8 +75,7 @@ export function settlePortions(
         local,
       );
     }
-    const paid = firstPaid(rows);
-    if (overpaid > 0 && paid) troubles.push({ kind: 'overpaid', ...paid, quantity: overpaid });
+    troubles.push(...overpaidIn(rows, overpaid));
     const lost = missing > 0 && gone.find(({ order }) => isSettled(changes.get(textOf(order.id))!.now.order));
     // A present may have been earned only by what both bills had together: nobody misses it.
     if (
@@ -89,12 +90,27 @@ export function settlePortions(
   return troubles;
 }
 
-/** Of two payments each tablet hears of its own first: all have to name the same one, or the money would go back twice. */
-function firstPaid(rows: readonly Portion[]): Portion | undefined {
+/** So much of the line was called off; the rest of it stands elsewhere. */
+function amountOf({ line }: Portion, milli: number): PulledRow {
+  const quantity = milli / 1000;
+  return { quantity, subtotal: priceTimesQty(Number(line.unit_price), quantity) };
+}
+
+/**
+ * Of two payments each tablet hears of its own first: all have to name the same one, or the money would go back twice. It
+ * gives back no more than it had, since the other one may have been told of before.
+ */
+function overpaidIn(rows: readonly Portion[], overpaid: number): BillTrouble[] {
   const rank = ({ order }: Portion) => [order.created_at, order.id].map(textOf).join();
-  return rows
+  const paid = rows
     .filter((row) => stateOf(row) === 'paid')
-    .toSorted((one, other) => (rank(one) < rank(other) ? -1 : 1))[0];
+    .toSorted((one, other) => (rank(one) < rank(other) ? -1 : 1));
+  let left = overpaid;
+  return paid.flatMap((row) => {
+    const quantity = Math.min(left, Number(row.line.quantity));
+    left = subtractQty(left, quantity);
+    return quantity > 0 ? { kind: 'overpaid', ...row, quantity } : [];
+  });
 }
 
 const isRefused = (order: PulledRow) =>

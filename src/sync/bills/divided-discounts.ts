@@ -6,9 +6,8 @@ import { splitReason } from '@/lib/order/move-reasons';
 import { textOf } from '@/lib/parse-object';
 import type { PulledRow } from '@/sync/ground/statement';
 import { type BillChange, type BillsHere, unchanged } from './bill-change';
-import { givenIn, isCalledOff, isSameGift, isUnpaid, type BillCopy } from './bill-copy';
-import { RUN_MS } from './join-bill';
-import type { ToldBill } from './told-bills';
+import { isCalledOff, isSameGift, isUnpaid, type BillCopy } from './bill-copy';
+import { givenBefore } from './told-bills';
 
 /**
  * A percentage off a bill is one off each part of it. Whoever gives, changes or takes off one while another tablet
@@ -23,7 +22,11 @@ export function followDividedDiscounts(
     const [given] = percentagesIn(now.discounts);
     const divisions = [
       { reasons: reasonsOfDivision(before, server), seen: [before.discounts] },
-      { reasons: reasonsOfDivision(server, before), seen: seenThere(server, told.get(billId)) },
+      // The server puts to that copy what was given here just before.
+      {
+        reasons: reasonsOfDivision(server, before),
+        seen: [server.discounts, ...givenBefore(told.get(billId), server.order)],
+      },
     ].filter(({ reasons }) => reasons.size > 0);
     for (const { reasons, seen } of divisions) {
       for (const id of new Set([...changes.keys(), ...local.keys()])) {
@@ -47,13 +50,6 @@ function reasonsOfDivision(divided: BillCopy, whole: BillCopy): Set<string> {
   const left = new Set(whole.lines.filter((line) => !isCalledOff(line)).map(({ id }) => id));
   const gone = divided.lines.filter((line) => isCalledOff(line) && left.has(line.id));
   return new Set(gone.map(({ cancel_reason }) => textOf(cancel_reason)));
-}
-
-/** What may have been on the bill for whoever divided it: the server puts to that copy what was given here just before. */
-function seenThere({ order, discounts }: BillCopy, told: ToldBill | undefined): (readonly PulledRow[])[] {
-  const own = told?.ubahan.diskon;
-  const isNews = own && Date.parse(textOf(order.updated_at)) - Date.parse(own.pada) < RUN_MS;
-  return [discounts, ...(isNews ? own.sebelum.map(givenIn) : [])];
 }
 
 const isWhole = ({ order_item_id }: PulledRow) => !order_item_id;

@@ -22,7 +22,7 @@ import { isMoved, isTwin, reasonOf } from './line-reasons';
 import { progressColumns, reachedPortions } from './portions';
 import { wholeDiscounts } from './whole-discounts';
 import { holdsHere, MOST_REPEATS } from '@/sync/ground/own-changes';
-import type { ToldBill } from './told-bills';
+import { RUN_MS, type ToldBill } from './told-bills';
 
 type Side = 'local' | 'server';
 /** Whose version of one fact holds. */
@@ -96,12 +96,6 @@ function withoutRefused({ local, server }: BillVersions): BillCopy {
   });
   return { ...server, lines };
 }
-
-/**
- * Whoever changes the bill elsewhere so soon after the server has taken a change from here may not have heard of that: a
- * long list takes its time to come in.
- */
-export const RUN_MS = 45_000;
 
 /** Whether this tablet has changed the fact, and the server's copy doesn't know it. */
 function choiceBetween({ local, server, told, released }: BillVersions): Choice {

@@ -7,10 +7,9 @@ import { isByHand } from '@/lib/order/discount';
 import { textOf } from '@/lib/parse-object';
 import { factsOf, givenIn, isCalledOff, isSameGift, isSettled, isUnpaid, type BillCopy } from './bill-copy';
 import type { BillTrouble } from './bill-notices';
-import { RUN_MS } from './join-bill';
 import { isMoved, isTwinBill } from './line-reasons';
 import type { Portion } from './portions';
-import type { ToldBill } from './told-bills';
+import { RUN_MS, type ToldBill } from './told-bills';
 import { type BillsHere, type BillChange, unchanged } from './bill-change';
 
 /**

@@ -1,9 +1,10 @@
 import type { BatchStatement, Query } from '@/db/database';
 import { upsertQuietly } from '@/db/statements';
-import { parseObject } from '@/lib/parse-object';
+import { parseObject, textOf } from '@/lib/parse-object';
 import { afterJoining, withBefore, type OwnChange, type OwnChanges } from '@/sync/ground/own-changes';
 import type { Fact } from '@/sync/ground/server-values';
-import { isSameFact, type BillFacts } from './bill-copy';
+import type { PulledRow } from '@/sync/ground/statement';
+import { givenIn, isSameFact, type BillFacts } from './bill-copy';
 
 /**
  * What the server was last known to say of a bill. It is kept until the bill is paid: whoever joins its copies asks who
@@ -13,6 +14,12 @@ export interface ToldBill {
   isi: BillFacts;
   ubahan: OwnChanges<Fact>;
 }
+
+/**
+ * Whoever changes the bill elsewhere so soon after the server has taken a change from here may not have heard of that: a
+ * long list takes its time to come in.
+ */
+export const RUN_MS = 45_000;
 
 export async function readToldBills(
   orderIds: readonly string[],
@@ -83,4 +90,11 @@ export function withUnanswered(told: ToldBill, sent: BillFacts, now: string): To
     ubahan[key] = { ...withBefore(ubahan[key], [value], now), ragu: false };
   }
   return { ...told, ubahan };
+}
+
+/** What staff had given before it was changed here, where whoever sent this copy can't have heard of that yet. */
+export function givenBefore(told: ToldBill | undefined, { updated_at }: PulledRow): PulledRow[][] {
+  const own = told?.ubahan.diskon;
+  const isUnaware = own && Date.parse(textOf(updated_at)) - Date.parse(own.pada) < RUN_MS;
+  return isUnaware ? own.sebelum.map(givenIn) : [];
 }

@@ -147,6 +147,18 @@ test.each([
   },
 );
 
+test.each([
+  ['isn’t given beside it by whoever can’t have heard of that', '2026-03-07T05:00:10.000Z', [1500]],
+  ['is given beside it by whoever has', LATER, [1500, 1000]],
+])('a discount that was changed here to another one %s', (_, updated_at, amounts) => {
+  const changed = given(OTHER, { value: 1500, amount: 1500 });
+  const local = copy([changed]);
+  const told = afterSending({ isi: factsOf(copy([given(GIVEN)])), ubahan: {} }, factsOf(local), SENT);
+  const server = copy([changed, given(GIVEN)], {}, { updated_at });
+  const { discounts } = joinBill({ local, server, told, released: new Set() });
+  expect(discounts.map(({ amount }) => amount)).toEqual(amounts);
+});
+
 test('a dish of which one tablet takes off a portion, and another notes a wish, has the same percentage off as before', () => {
   const off = (quantity: number, amount: number, changes: PulledRow = {}) =>
     copy([share(GIVEN, amount, { order_item_id: RICE })], { quantity, discount_amount: amount, ...changes });

@@ -4,6 +4,7 @@ import { textOf } from '@/lib/parse-object';
 import type { PulledRow } from '@/sync/ground/statement';
 import { factsOf, givenIn, isSameFact, isSameGift, type BillCopy } from './bill-copy';
 import type { BillVersions, Choice } from './join-bill';
+import { givenBefore } from './told-bills';
 
 /**
  * What staff gave by hand on either tablet stays, unless somebody has taken it off. A voucher or a promotion is one
@@ -17,7 +18,13 @@ export function wholeDiscounts({ local, server, told, released }: BillVersions, 
   const isOwnNews = choose('diskon') === 'local';
   const before = [told?.isi.diskon, ...(told?.ubahan.diskon?.sebelum ?? [])];
   const isOld = isOwnNews && before.some((fact) => isSameFact('diskon', fact, factsOf(server).diskon));
-  const there = isOld ? [] : whole(server).filter((row) => isByHand(row) && !released.has(textOf(row.id)));
+  // Nor is it two discounts where somebody has sent the old one once more, who hadn't heard of the one in its place.
+  const replaced = givenBefore(told, server.order)
+    .flat()
+    .filter((one) => !whole(local).some((row) => isSameGift(row, one)));
+  const isGone = (row: PulledRow) =>
+    released.has(textOf(row.id)) || replaced.some((one) => isSameGift(row, one));
+  const there = isOld ? [] : whole(server).filter((row) => isByHand(row) && !isGone(row));
   // Saved anew, it looks unsent. Where the server had it and has it no longer, somebody has put it together with another.
   const had = givenIn(told?.isi.diskon);
   const families = new Set(whole(server).map(({ id }) => familyOf(textOf(id))));

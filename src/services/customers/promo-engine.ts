@@ -45,18 +45,21 @@ function keptPromotions(lines: readonly PromoLine[], promotions: readonly Promot
   const known = new Map(promotions.map((promotion) => [promotion.id, promotion]));
   const lineDiscounts = new Map<string, AppliedDiscount>();
   for (const line of lines) {
-    const { quantity, ordered } = line;
-    if (!ordered?.promotion) continue;
-    const by = known.get(ordered.promotion.promotion_id ?? '');
+    const promotion = line.ordered?.promotion;
+    if (!promotion) continue;
+    const by = known.get(promotion.promotion_id ?? '');
     if (by && isEarnedFor(by, line)) continue;
-    const [then, now] = [toMilli(ordered.quantity), toMilli(quantity)];
-    // What is weighed may have become more. Rupiah are given once all the same.
-    const part = ordered.promotion.value_type === 'nominal' ? Math.min(now, then) : now;
-    const { amount: whole } = ordered.promotion;
-    const amount = part === then ? whole : Math.floor((whole * part) / then);
-    lineDiscounts.set(line.line_id, { ...ordered.promotion, amount });
+    lineDiscounts.set(line.line_id, { ...promotion, amount: keptAmount(line, promotion) });
   }
   return { lineDiscounts, triggeredBxgy: [] };
+}
+
+/** What is left of a saved line's discount with so many of its portions. */
+function keptAmount({ quantity, ordered }: PromoLine, { value_type, amount }: AppliedDiscount): number {
+  const [then, now] = [toMilli(ordered?.quantity ?? quantity), toMilli(quantity)];
+  // What is weighed may have become more. Rupiah are given once all the same.
+  const part = value_type === 'nominal' ? Math.min(now, then) : now;
+  return part === then ? amount : Math.floor((amount * part) / then);
 }
 
 export function itemDiscountPromotions(
@@ -181,8 +184,10 @@ function bestForGroup(
 /** Rupiah are given once for a dish, however often it is ordered. */
 function givenOnce(promotion: Promotion, lines: readonly PromoLine[]): number {
   if (valueType(promotion) === 'percent') return 0;
-  const given = lines.map(({ ordered }) => ordered?.promotion);
-  return given.reduce((sum, one) => sum + (one?.promotion_id === promotion.id ? one.amount : 0), 0);
+  return lines.reduce((sum, line) => {
+    const given = line.ordered?.promotion;
+    return given?.promotion_id === promotion.id ? sum + keptAmount(line, given) : sum;
+  }, 0);
 }
 
 /** A saved line has its own history. */

@@ -201,6 +201,11 @@ test.each<[string, () => Table, number]>([
   ],
   ['and by portion', () => new Table(RUPIAH).add('kopi', 2).save().set('kopi', 1), kopi - 500],
   [
+    'and what one portion gives back goes to the next',
+    () => new Table(RUPIAH).add('kopi', 2).save().set('kopi', 1).add('kopi'),
+    2 * kopi - 1000,
+  ],
+  [
     'a percentage of each portion',
     () => new Table(promotion({ value: 50 })).add('kopi', 10).save().set('kopi', 7),
     3.5 * kopi,

@@ -161,6 +161,26 @@ test('while a sale waits for the central server nothing changes it, and the cash
   await page.locator('[data-uji="lunas"]').waitFor();
 });
 
+test('a dish that is tapped in the moment in which the bill is kept isn’t counted, since it would go with it', async () => {
+  const { page } = await openBusiness(WITH_DATABASE);
+  await openShift(page, '100000');
+  await page.getByLabel('Mode order').selectOption('takeaway');
+  const dish = page.locator('[data-menu]', { hasText: 'Es Jeruk' });
+  await dish.click();
+  const line = page.locator('[data-baris]');
+  await line.getByText('1×').waitFor();
+  const counted = await dish.evaluate(async (card: HTMLElement) => {
+    [...document.querySelectorAll('button')].find((one) => one.textContent === 'Bayar Nanti')!.click();
+    card.click();
+    await new Promise(requestAnimationFrame);
+    return document.querySelector('[data-baris]')!.textContent;
+  });
+  expect(counted).toContain('1×');
+  await page.getByRole('dialog').getByRole('button', { name: 'Batal' }).click();
+  await dish.click();
+  await line.getByText('2×').waitFor();
+});
+
 /** The times given make it equally quick, however late the machine plays it. */
 async function scanWith(keyboard: CDPSession, code: string): Promise<void> {
   const start = Date.now() / 1000;

@@ -9,6 +9,7 @@ import {
   useRef,
   useState,
   type RefObject,
+  type SyntheticEvent,
 } from 'react';
 import { flushSync } from 'react-dom';
 import { Link, useNavigate } from 'react-router';
@@ -75,7 +76,7 @@ export function CashierPage() {
   const isAdding = useCartStore((cart) => cart.modeTambah !== null);
   const priceLevelId = useCartStore((cart) => cart.priceLevelId);
   const outletId = useAppStore((state) => state.outlet?.id);
-  const isStoring = useCartStoring((state) => state.isStoring);
+  const isStoring = useCartStoring((state) => state.isSlow);
   const { isBuyerOptional } = useSalePartner();
   const [tab, setTab] = useCounterTab();
   const { saveBill, dialog } = useSaveBill({ onKept: () => setTab('menu') });
@@ -181,7 +182,7 @@ export function CashierPage() {
         <CounterSearch
           isHidden={!showsMenu}
           onScan={(kode) => {
-            if (!isStoring)
+            if (!useCartStoring.getState().isStoring)
               return setScans((before) => [...before, { kode, n: (before.at(-1)?.n ?? 0) + 1 }]);
             // Added now, the product would go with the cart that is being stored.
             setMenuSearch('');
@@ -210,6 +211,9 @@ export function CashierPage() {
         data-mengetik={(layout !== 'pisah' && isTyping) || undefined}
         data-mencari={(layout !== 'pisah' && (isTyping || (isFinding && showsMenu))) || undefined}
         inert={isUnseen}
+        onPointerDownCapture={holdWhileStoring}
+        onClickCapture={holdWhileStoring}
+        onKeyDownCapture={holdWhileStoring}
         className={`group/kasir flex h-full ${isTabs ? 'flex-col' : ''}`}
       >
         {!isPaidAlone && (
@@ -255,6 +259,18 @@ export function CashierPage() {
       {!isPaidAlone && <OrderSettling />}
     </>
   );
+}
+
+/**
+ * What is added while the cart is being stored would go with it. Parts that are `inert` say so, too, but the browser
+ * styles them anew for it: they are so only where the storing takes long.
+ */
+function holdWhileStoring(event: SyntheticEvent): void {
+  const { isStoring, isSlow } = useCartStoring.getState();
+  // Questions stand elsewhere in the page, though React passes their events through here.
+  if (!isStoring || isSlow || !event.currentTarget.contains(event.target as Node)) return;
+  event.preventDefault();
+  event.stopPropagation();
 }
 
 function CounterTabs({

@@ -23,7 +23,7 @@ export function MethodPicker({
             aria-checked={kind === method.kind}
             disabled={isStoring || required !== null}
             onClick={() => choose(method.kind)}
-            className={`flex min-h-14 items-center gap-3 rounded-tombol px-4 leading-5 max-tegak:gap-1.5 max-tegak:px-2 max-tegak:text-label ceper:min-h-12 ceper:gap-1.5 ceper:px-2 ceper:text-label lebar:padat:gap-2 lebar:padat:px-3 lebar:padat:text-label text-left font-tebal inset-shadow-tuts ${kind === method.kind ? 'bg-pilih text-pada-pilih' : 'inset-ring inset-ring-garis-kuat disabled:opacity-50'}`}
+            className={`flex min-h-14 items-center gap-3 rounded-tombol px-4 leading-5 max-tegak:gap-1.5 max-tegak:px-2 max-tegak:text-label ceper:min-h-12 ceper:gap-1! ceper:px-1.5! ceper:text-label lebar:padat:gap-2 lebar:padat:px-3 lebar:padat:text-label text-left font-tebal inset-shadow-tuts ${kind === method.kind ? 'bg-pilih text-pada-pilih' : 'inset-ring inset-ring-garis-kuat disabled:opacity-50'}`}
           >
             <method.Icon className="size-5.5 shrink-0" aria-hidden />
             {method.label}
@@ -68,8 +68,10 @@ export function MethodPicker({
   );
 }
 
-/** Low windows have room for two rows. */
+/** Low windows have room for two rows, unless half of a small phone's width is too narrow for the names. */
 function columnsFor(count: number): string {
   if (count === 3) return 'grid-cols-3';
-  return count === 4 ? 'grid-cols-2' : 'grid-cols-2 ceper:grid-cols-3 lebar:padat:grid-cols-3';
+  return count === 4
+    ? 'grid-cols-2'
+    : 'grid-cols-2 max-tegak:ceper:grid-cols-3 min-[720px]:ceper:grid-cols-3 lebar:padat:grid-cols-3';
 }

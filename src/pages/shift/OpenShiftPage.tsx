@@ -37,7 +37,6 @@ export function OpenShiftPage() {
   const form = useOpenShiftForm();
   const [openedAt] = useState(() => formatDateTime(new Date()));
 
-  const waitingOrders = form.orders.length > 0 && <WaitingOrders form={form} />;
   if (activeShift) return <Navigate to={pathOf('cashier')} replace />;
   return (
     <Screen
@@ -74,7 +73,7 @@ export function OpenShiftPage() {
         </div>
       }
     >
-      {form.inheritedCount > 0 && waitingOrders}
+      {form.orders.length > 0 && <WaitingOrders form={form} />}
       <form
         id="buka-shift"
         onSubmit={(event) => {
@@ -117,8 +116,6 @@ export function OpenShiftPage() {
           <TextArea label="Catatan (opsional)" rows={2} value={form.notes} onChange={form.setNotes} />
         </Panel>
       </form>
-      {/* Where nothing has to be accepted, what lies in the drawer comes first: nobody may open it unseen. */}
-      {form.inheritedCount === 0 && waitingOrders}
       {form.error && (
         <div ref={bringIntoView}>
           <Notice tone="bahaya">{form.error}</Notice>

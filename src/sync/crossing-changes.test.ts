@@ -548,6 +548,27 @@ test('a dish that others move to a bill while it is paid here is told of where t
   expect(await listKeptNotices()).toMatchObject([{ pesan: expect.stringMatching(/^1× Kopi untuk/) }]);
 });
 
+test('a payment keeps all that it was for, though the server has another one and bills a dish of it anew', async () => {
+  const { records } = server.business.sync;
+  storeBill();
+  await sync();
+  const { items, potonganDimuat } = await resumeOrderToCart('nota');
+  await promoteOpenOrderToPaid({ ...cashSale(counter, items), orderId: 'nota', potonganDimuat });
+  const { data: bill } = records.find('orders', 'nota')!;
+  records.store('orders', { ...bill, id: 'baru', local_order_number: 'B-2' });
+  records.change('order_items', 'teh', { order_id: 'baru' });
+  records.store('order_items', { ...records.find('order_items', 'teh')!.data, id: 'kopi', order_id: 'nota' });
+  records.change('orders', 'nota', { status: 'paid', struk_kode: 'lain' });
+  await giveBackOne('nota');
+  await sync(2);
+  const dishes = await query(`SELECT order_id, name, refund_items.quantity AS given_back FROM order_items
+    LEFT JOIN refund_items ON order_item_id = order_items.id ORDER BY order_id`);
+  expect(dishes).toEqual([
+    { order_id: 'baru', name: 'Teh', given_back: null },
+    { order_id: 'nota', name: 'Teh', given_back: 1 },
+  ]);
+});
+
 test('of dishes that came too late for a payment, people are asked only for those that nobody else has taken money for', async () => {
   const { sync: state } = server.business;
   const { records } = state;

@@ -19,6 +19,7 @@ import type { LeftOutDishes } from '@/sync/bills/left-out-dishes';
 import { findLeftOutDishes } from '@/sync/bills/pulled-bills';
 import { joinPulledRows } from '@/sync/rows/join-pulled-rows';
 import { tellOutpaidDishes } from '@/sync/bills/outpaid-bills';
+import { findMovedPaidLines, keepPaidLines } from '@/sync/bills/paid-lines';
 import { findUnpaidDishes, followPassedDishes } from '@/sync/bills/passed-dishes';
 import { tellCrossedMoney } from '@/sync/crossed/money';
 import { giveWayAfterRestore } from './after-restore';
@@ -73,7 +74,9 @@ export async function applyPullAnswer(
   const plan = await planPull(facts, onProgress);
   const leftOut = await findLeftOutDishes(facts.lists);
   const unpaid = await findUnpaidDishes(facts.tables);
+  const paid = await findMovedPaidLines(facts.lists);
   const refused = await writePlan(plan);
+  await keepPaidLines(paid);
   const bills = await joinBills(facts, leftOut);
   // Of these a book is kept like of all rows that this database refuses.
   if (bills.refused.length > 0) {

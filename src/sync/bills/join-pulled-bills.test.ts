@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { execute, query, runBatch } from '@/db/database';
 import { insertQuietly } from '@/db/statements';
 import { relatedId } from '@/lib/derived-id';
+import { ALREADY_MOVED } from '@/lib/order/move-reasons';
 import { formatRupiah } from '@/lib/money/money';
 import { portionId } from '@/lib/order/portion-id';
 import { newId } from '@/lib/uuid';
@@ -182,6 +183,32 @@ test.each([
   expect((await listKeptNotices()).map(({ pesan }) => pesan)).toEqual(
     notices.map((text) => expect.stringMatching(text)),
   );
+});
+
+test('a portion that was called off, moved by somebody else and called off there takes no other one along', async () => {
+  const rest = { ...dish(RICE), id: portionId({ ...dish(RICE), quantity: 2 }, [], 'sisa') };
+  const moved = { ...dish(RICE), id: portionId(rest, [], 'lain'), order_id: 'lain' };
+  const other = {
+    ...dish(RICE),
+    id: portionId({ ...dish(RICE), quantity: 2 }, [], 'baru'),
+    order_id: 'lain',
+  };
+  const refused = { cancelled: 1, cancel_reason: 'Menu habis' };
+  const twin = { cancelled: 1, cancel_reason: ALREADY_MOVED };
+  await execute('DELETE FROM order_items');
+  await runBatch(
+    [{ ...rest, ...refused }, { ...moved, ...twin }, other].map((row) => insertQuietly('order_items', row)),
+  );
+  const next = { ...bill, id: 'lain', local_order_number: 'K1-2' };
+  await join({
+    orders: [{ ...bill, status: 'paid' }, next],
+    order_items: [
+      { ...rest, cancelled: 1, cancel_reason: 'Dipisah ke nota K1-2' },
+      { ...moved, ...refused },
+      other,
+    ],
+  });
+  expect(await query('SELECT id FROM order_items WHERE cancelled = 0')).toEqual([{ id: other.id }]);
 });
 
 /** The bill joins the other one, which has a dish of its own, and nobody has heard of that. */

@@ -37,6 +37,10 @@ export function stateOf({ line, order, isLate }: Portion): 'open' | 'paid' | 'la
   return isMoved(order) ? 'open' : 'off';
 }
 
+/** Whether the line took portions of this one along to its bill. */
+export const hasComeFrom = ({ id, order_id }: PulledRow, origin: unknown) =>
+  tailFor(textOf(origin), textOf(order_id)) === tailOf(textOf(id));
+
 export const milliOf = ({ line }: Portion) => toMilli(Number(line.quantity));
 const sumOf = (portions: readonly Portion[]) => portions.reduce((sum, one) => sum + milliOf(one), 0);
 
@@ -69,8 +73,7 @@ export function allotPortions(
   const ended = portions.filter((portion) => ['paid', 'off'].includes(stateOf(portion)));
   const rests = new Set(portions.map(({ line }) => tailFor(textOf(line.id), 'sisa')));
   const off = [...ended.filter((portion) => stateOf(portion) === 'off'), ...calledOffHere];
-  const isOffThere = ({ id, order_id }: PulledRow) =>
-    off.some(({ line }) => tailFor(textOf(line.id), textOf(order_id)) === tailOf(textOf(id)));
+  const isOffThere = (moved: PulledRow) => off.some(({ line }) => hasComeFrom(moved, line.id));
   const rank = ({ line }: Portion) => {
     const id = textOf(line.id);
     return `${isOffThere(line) ? 3 : gone.has(id) ? 2 : rests.has(tailOf(id)) ? 1 : 0}${id}`;

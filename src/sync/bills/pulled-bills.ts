@@ -2,13 +2,13 @@ import { query } from '@/db/background';
 import type { Query } from '@/db/database';
 import { statusList } from '@/db/order-status';
 import { UNPAID_STATUSES } from '@/lib/order/order-values';
-import { familyOf, tailFor, tailOf } from '@/lib/derived-id';
+import { familyOf } from '@/lib/derived-id';
 import { textOf } from '@/lib/parse-object';
 import type { PulledTables } from '@/sync/ground/statement';
 import { isSettled, isUnpaid } from './bill-copy';
 import { readLeftOutDishes, reasonsOf, type LeftOutDishes } from './left-out-dishes';
 import { wasSeen } from './line-reasons';
-import { stateOf, type Portion } from './portions';
+import { hasComeFrom, stateOf, type Portion } from './portions';
 
 /** What an answer of the server says of orders that people may be changing here. */
 export interface PulledBills {
@@ -67,12 +67,10 @@ export async function findLeftOutDishes({
   const unpaid = new Set(orders.filter(isUnpaid).map(({ id }) => id));
   const marked = order_items.filter((line) => wasSeen(line) && unpaid.has(line.order_id));
   const known = await readLeftOutDishes(query);
-  const taken = order_items.flatMap(({ id, order_id }) => {
-    const origin = Object.keys(known).find(
-      (one) =>
-        familyOf(one) === familyOf(textOf(id)) && tailFor(one, textOf(order_id)) === tailOf(textOf(id)),
-    );
-    return origin ? [[textOf(id), known[origin]!] as const] : [];
+  const taken = order_items.flatMap((line) => {
+    const id = textOf(line.id);
+    const origin = Object.keys(known).find((one) => familyOf(one) === familyOf(id) && hasComeFrom(line, one));
+    return origin ? [[id, known[origin]!] as const] : [];
   });
   const reasons = {
     ...known,

@@ -1,5 +1,5 @@
 import { ALREADY_MOVED } from '@/lib/order/move-reasons';
-import { derivedId, familyOf, isFirstOfFamily, tailFor, tailOf } from '@/lib/derived-id';
+import { derivedId, familyOf, isFirstOfFamily } from '@/lib/derived-id';
 import { groupBy } from '@/lib/group-by';
 import { priceTimesQty, subtractQty } from '@/lib/money/quantity';
 import { orderedPortions, portionId } from '@/lib/order/portion-id';
@@ -14,6 +14,7 @@ import { reasonsOf, type LeftOutDishes } from './left-out-dishes';
 import {
   allotPortions,
   countPortions,
+  hasComeFrom,
   milliOf,
   progressColumns,
   progressElsewhere,
@@ -43,7 +44,10 @@ export function settlePortions(
   for (const family of new Set([...ofFamily.keys(), ...goneOf.keys()])) {
     const rows = ofFamily.get(family) ?? [];
     const gone = goneOf.get(family) ?? [];
-    const calledOff = calledOffBeforePaid(changes, family);
+    // Another tablet may have moved it before it heard of that, and it is called off there by now.
+    const isOffElsewhere = ({ line }: Portion) =>
+      rows.some((row) => stateOf(row) === 'off' && hasComeFrom(row.line, line.id));
+    const calledOff = calledOffBeforePaid(changes, family).filter((portion) => !isOffElsewhere(portion));
     const ordered = orderedPortions([...rows, ...gone, ...calledOff].map(({ line }) => line));
     if (ordered === null) continue;
     // The server has refused a payment for this dish. Other tablets never hear of that money, and go on with its
@@ -193,9 +197,7 @@ function bringBack(
   changes: Map<string, BillChange>,
   local: BillsHere['local'],
 ): boolean {
-  const origin = rows.find(
-    ({ line: { id } }) => tailFor(textOf(id), textOf(order.id)) === tailOf(textOf(line.id)),
-  );
+  const origin = rows.find((row) => hasComeFrom(line, row.line.id));
   const originId = textOf(origin?.order.id);
   const change = changes.get(originId) ?? unchanged(local.get(originId));
   const joined = changes.get(textOf(order.id))?.before;

@@ -52,6 +52,10 @@ function faultsOn(hand: Hand, book: Book, told: Told): string[] {
   const faults: string[] = [];
   const portions = portionsOn(hand);
   const owed = new Map<string, number>();
+  const unsent = database.selectValues('SELECT id FROM orders WHERE is_dirty = 1');
+  const isRefused = (id: unknown) => told.refusedIds.includes(textOf(id));
+  // A payment that was taken here stands in the place of the one that the server has for the same bill.
+  const seesAllPayments = !unsent.some(isRefused);
   for (const [id, { name, paid, made, ordered, calledOff }] of book.dishes) {
     const [missing, refused] = [amountIn(told.missing, id), amountIn(told.refused, id)];
     const due = book.dueOf(id);
@@ -59,7 +63,7 @@ function faultsOn(hand: Hand, book: Book, told: Told): string[] {
     const isExcused = open >= due - missing - refused && open <= due + refused;
     if (!isExcused) faults.push(`${open} ${name} are due, and ${due} should be`);
     owed.set(id, isExcused ? open : due);
-    if (settled < Math.min(paid, ordered) - refused) {
+    if (seesAllPayments && settled < Math.min(paid, ordered) - refused) {
       faults.push(`${settled} ${name} are on paid bills, and ${paid} were paid`);
     }
     const cooked = portions.of(id, 0, 'made') + portions.of(id, 1, 'made');
@@ -78,10 +82,8 @@ function faultsOn(hand: Hand, book: Book, told: Told): string[] {
     [hand.bills.budi, book.tableId],
   );
   if (book.tableId && place !== undefined) faults.push(`Budi sits at ${textOf(place)}`);
-  const unsent = database
-    .selectValues('SELECT id FROM orders WHERE is_dirty = 1')
-    .filter((id) => !told.refusedIds.includes(textOf(id)));
-  if (unsent.length > 0) faults.push(`${unsent.length} are unsent`);
+  const waiting = unsent.filter((id) => !isRefused(id));
+  if (waiting.length > 0) faults.push(`${waiting.length} are unsent`);
   return faults;
 }
 

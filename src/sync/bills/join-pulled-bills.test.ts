@@ -2,7 +2,6 @@ import { beforeEach, expect, test } from 'vitest';
 import { execute, query, runBatch } from '@/db/database';
 import { insertQuietly } from '@/db/statements';
 import { relatedId } from '@/lib/derived-id';
-import { ALREADY_MOVED } from '@/lib/order/move-reasons';
 import { formatRupiah } from '@/lib/money/money';
 import { portionId } from '@/lib/order/portion-id';
 import { newId } from '@/lib/uuid';
@@ -185,30 +184,27 @@ test.each([
   );
 });
 
-test('a portion that was called off, moved by somebody else and called off there takes no other one along', async () => {
-  const rest = { ...dish(RICE), id: portionId({ ...dish(RICE), quantity: 2 }, [], 'sisa') };
-  const moved = { ...dish(RICE), id: portionId(rest, [], 'lain'), order_id: 'lain' };
-  const other = {
-    ...dish(RICE),
-    id: portionId({ ...dish(RICE), quantity: 2 }, [], 'baru'),
-    order_id: 'lain',
-  };
+test.each([
+  ['moved all the same, and called off there', 2, { cancelled: 1, cancel_reason: 'Dipisah ke nota K1-2' }],
+  ['paid all the same, and another one in its place', 3, {}],
+])('a portion that was called off, %s, takes no further one along', async (_, quantity, paid) => {
+  const rice = { ...dish(RICE), quantity };
+  const rest = { ...dish(RICE), id: portionId(rice, [], 'sisa') };
+  const onNext = (id: string): PulledRow => ({ ...dish(id), order_id: 'lain' });
+  const next = onNext(portionId(quantity === 2 ? rest : rice, [], 'lain'));
+  const last = onNext(portionId(rice, [], 'baru'));
   const refused = { cancelled: 1, cancel_reason: 'Menu habis' };
-  const twin = { cancelled: 1, cancel_reason: ALREADY_MOVED };
   await execute('DELETE FROM order_items');
-  await runBatch(
-    [{ ...rest, ...refused }, { ...moved, ...twin }, other].map((row) => insertQuietly('order_items', row)),
-  );
-  const next = { ...bill, id: 'lain', local_order_number: 'K1-2' };
+  await runBatch([{ ...rest, ...refused }, next, last].map((row) => insertQuietly('order_items', row)));
   await join({
-    orders: [{ ...bill, status: 'paid' }, next],
-    order_items: [
-      { ...rest, cancelled: 1, cancel_reason: 'Dipisah ke nota K1-2' },
-      { ...moved, ...refused },
-      other,
+    orders: [
+      { ...bill, status: 'paid' },
+      { ...bill, id: 'lain', local_order_number: 'K1-2' },
     ],
+    order_items: [{ ...rest, ...paid }, { ...next, ...refused }, last],
   });
-  expect(await query('SELECT id FROM order_items WHERE cancelled = 0')).toEqual([{ id: other.id }]);
+  const due = "SELECT id FROM order_items WHERE order_id = 'lain' AND cancelled = 0";
+  expect(await query(due)).toEqual([{ id: last.id }]);
 });
 
 /** The bill joins the other one, which has a dish of its own, and nobody has heard of that. */

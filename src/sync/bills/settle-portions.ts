@@ -44,10 +44,7 @@ export function settlePortions(
   for (const family of new Set([...ofFamily.keys(), ...goneOf.keys()])) {
     const rows = ofFamily.get(family) ?? [];
     const gone = goneOf.get(family) ?? [];
-    // Another tablet may have moved it before it heard of that, and it is called off there by now.
-    const isOffElsewhere = ({ line }: Portion) =>
-      rows.some((row) => stateOf(row) === 'off' && hasComeFrom(row.line, line.id));
-    const calledOff = calledOffBeforePaid(changes, family).filter((portion) => !isOffElsewhere(portion));
+    const calledOff = withoutAnswered(calledOffBeforePaid(changes, family), rows, changes);
     const ordered = orderedPortions([...rows, ...gone, ...calledOff].map(({ line }) => line));
     if (ordered === null) continue;
     // The server has refused a payment for this dish. Other tablets never hear of that money, and go on with its
@@ -171,13 +168,38 @@ function calledOffBeforePaid(changes: ReadonlyMap<string, BillChange>, family: s
 }
 
 /**
+ * Another tablet had moved the portion before it heard of that, or has called off another one in its place since: for
+ * the guest they are one. Counted twice, they would take a third one along.
+ */
+function withoutAnswered(
+  calledOff: readonly Portion[],
+  rows: readonly Portion[],
+  changes: ReadonlyMap<string, BillChange>,
+): Portion[] {
+  const wasOff = ({ line, order }: Portion) => {
+    const before = changes.get(textOf(order.id))?.before;
+    const known = before?.lines.find(({ id }) => id === line.id);
+    return !before || !known || stateOf({ line: known, order: before.order }) === 'off';
+  };
+  const answers = new Set(rows.filter((row) => stateOf(row) === 'off' && !wasOff(row)));
+  const isAnswered = (portion: Portion) => {
+    const answer = [...answers].find(
+      (row) => hasComeFrom(row.line, portion.line.id) || reasonFor(row) === reasonFor(portion),
+    );
+    return answer !== undefined && answers.delete(answer);
+  };
+  return calledOff.filter((portion) => !isAnswered(portion));
+}
+
+const reasonFor = (portion: Portion) => Object.values(reasonsOf([portion]))[0];
+
+/**
  * Why the portion was called off, and what the kitchen had made of it: of two portions, the other one may be the one
  * that was made.
  */
 function refusalOf([refused]: readonly Portion[]): PulledRow | undefined {
   if (!refused) return undefined;
-  const [cancel_reason] = Object.values(reasonsOf([refused]));
-  return { ...progressColumns(refused.line), cancel_reason };
+  return { ...progressColumns(refused.line), cancel_reason: reasonFor(refused) };
 }
 
 /**

@@ -531,6 +531,26 @@ test.each<[string, number, { isCalledOff?: boolean; isJoined?: boolean; staysPai
   expect(await listKeptNotices()).toEqual([]);
 });
 
+test('what guests order while their bill is paid here is nobody’s to pay once others have called it off with the bill', async () => {
+  const { sync: state } = server.business;
+  state.billsLateDishes = false;
+  storeBill();
+  await sync();
+  const { items, potonganDimuat } = await resumeOrderToCart('nota');
+  addLine(server.business, 'nota', { name: 'Kopi', base_price: 9000 }, 1);
+  for (const { id } of state.records.rows('order_items')) {
+    state.records.change('order_items', id, { cancel_reason: 'Salah pesan' });
+  }
+  state.records.change('orders', 'nota', { status: 'cancelled', void_reason: 'Salah pesan' });
+  await promoteOpenOrderToPaid({ ...cashSale(counter, items), orderId: 'nota', potonganDimuat });
+  await sync(2);
+  expect(await query('SELECT name FROM order_items ORDER BY name')).toEqual([
+    { name: 'Kopi' },
+    { name: 'Teh' },
+  ]);
+  expect((await listKeptNotices()).filter(({ pesan }) => pesan.includes('Kopi'))).toEqual([]);
+});
+
 test('a dish that others move to a bill while it is paid here is told of where the server leaves it on the paid one', async () => {
   const { sync: state } = server.business;
   state.billsLateDishes = false;

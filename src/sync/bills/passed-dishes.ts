@@ -121,10 +121,11 @@ async function unknownDishes(
     .map(({ line, order }) => ({ line: named(line), order: named(order) }));
 }
 
-/** Of a bill that others have called off, what they hadn't seen on it. */
+/** What others have called off with the bill isn't due, also where the payment has opened it again. */
 function dueOn(order: PulledRow, lines: readonly PulledRow[]): readonly PulledRow[] {
-  if (order.status !== 'cancelled' || isMoved(order)) return lines;
-  return lines.some(wasSeen) ? lines.filter((line) => !wasSeen(line)) : [];
+  const unseen = lines.filter((line) => !wasSeen(line));
+  const isCalledOffWhole = order.status === 'cancelled' && !isMoved(order) && unseen.length === lines.length;
+  return isCalledOffWhole ? [] : unseen;
 }
 
 const named = (row: PulledRow): PulledRow =>

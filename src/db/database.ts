@@ -192,9 +192,6 @@ export function reopenDatabase(): Promise<void> {
 
 async function open(): Promise<SqliteConnection> {
   writes += 1;
-  // Fetched while the engine starts. Only a new database does without them, also where they can't be had.
-  const migrations = import('./migrations');
-  migrations.catch(() => undefined);
   const host = await sqliteHost();
   const db = await host.open(NAME, () => {
     connection = undefined;
@@ -203,10 +200,10 @@ async function open(): Promise<SqliteConnection> {
   try {
     await db.execute('PRAGMA foreign_keys = ON;', false);
     await refuseLostAccounts(queryOf(db));
-    // A new database gets the finished schema at once: growing it column by column takes a second.
+    // A new database gets the finished schema at once: growing it column by column takes a second, and more to download.
     const [found] = await db.query('SELECT COUNT(*) AS tables FROM sqlite_schema');
     if (found?.tables === 0) await db.execute(finishedSchema);
-    else await (await migrations).runMigrations(db);
+    else await (await import('./migrations')).runMigrations(db);
     return db;
   } catch (error) {
     // Only one holder may have the file: the next attempt opens it anew.

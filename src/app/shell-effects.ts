@@ -1,6 +1,5 @@
 import { useQueryClient } from '@tanstack/react-query';
 import { useEffect, useRef } from 'react';
-import { prepareDishDrawings } from '@/components/ui/dish-drawing';
 import { afterNextFrame } from '@/components/ui/next-frame';
 import { showToast } from '@/components/ui/Toast';
 import { quietMoment } from '@/lib/quiet-moment';
@@ -40,7 +39,7 @@ export function useReloadOnUnlock(): void {
 export function useScreensAhead(): void {
   const hasUser = useAuthStore((state) => state.currentUser !== null);
   useEffect(() => {
-    if (hasUser) void fetchScreens().then(prepareDishDrawings);
+    if (hasUser) void fetchScreens();
     else void quietMoment().then(() => PAGES.home.fetch().catch(() => undefined));
   }, [hasUser]);
 }

@@ -1,5 +1,5 @@
 import { quietMoment } from '@/lib/quiet-moment';
-import { DISH_DRAWINGS } from './dish-picture';
+import { dishPicture } from './dish-picture';
 import { pictureOf, type DrawingName } from './drawing-pictures';
 
 /** Of the bitmaps, in the pixels of a screen that isn't magnified: the largest dish in a list, and sharp when it is small. */
@@ -21,8 +21,9 @@ export function dishDrawing(name: DrawingName): string {
 }
 
 /** Each in a quiet moment: the letter that first finds a dish would wait for its picture. */
-export async function prepareDishDrawings(): Promise<void> {
-  for (const name of DISH_DRAWINGS) {
+export async function prepareDishDrawings(dishes: readonly string[]): Promise<void> {
+  await quietMoment();
+  for (const name of new Set(dishes.map((dish) => dishPicture(dish).drawing))) {
     await quietMoment();
     dishDrawing(name);
   }

@@ -36,13 +36,6 @@ const DRAWN: [RegExp, DrawingName][] = [
   [/^tahu (goreng|isi)$/, 'tahu'],
 ];
 
-/** All that a dish can have, the plain plate and glass among them. */
-export const DISH_DRAWINGS: readonly DrawingName[] = [
-  'piring',
-  'gelas',
-  ...DRAWN.map(([, drawing]) => drawing),
-];
-
 /** What lies under the picture, by words of the dish's name and of its category. */
 const GROUNDS: [RegExp, DishGround][] = [
   [/kopi|coffee|espresso|americano|latte|cappu|mocha/, 'kopi'],

@@ -1,5 +1,6 @@
-import { memo, useMemo } from 'react';
+import { memo, useEffect, useMemo } from 'react';
 import { QueryView, type Reading } from '@/components/QueryView';
+import { prepareDishDrawings } from '@/components/ui/dish-drawing';
 import { useGrowingList } from '@/components/use-growing-list';
 import { useViewport } from '@/components/use-viewport';
 import { matchesMenuSearch } from '@/lib/menu/item-search';
@@ -48,6 +49,7 @@ export const FoundDishes = memo(function FoundDishes({
   onMinus,
 }: FoundDishesProps) {
   const { width } = useViewport();
+  useEffect(() => void prepareDishDrawings(items.map(({ name }) => name)), [items]);
   const sought = useMenuSearch((search) => search.sought);
   const search = useMemo(() => {
     const inCategory = category === null ? items : items.filter((item) => item.category_id === category);

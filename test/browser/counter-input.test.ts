@@ -76,9 +76,6 @@ test('a keyboard opens the shift, gives a discount, takes a question back and is
   await page.getByLabel('Mode order').selectOption('takeaway');
   await page.locator('[data-menu]', { hasText: 'Kentang Goreng' }).click();
   await page.getByRole('button', { name: 'Diskon', exact: true }).click();
-  await page.getByLabel('Nilai diskon (%)').fill('100.5');
-  await page.keyboard.press('Enter');
-  await page.getByText('Paling banyak 100%').waitFor();
   await page.getByLabel('Nilai diskon (%)').fill('10');
   await page.keyboard.press('Enter');
   await page.getByText('Manual -10%').waitFor();

@@ -51,9 +51,7 @@ export function ManualDiscountDialog({
   const isInherited = useInheritedDiscountRule();
 
   const value = Number(typed.replace(',', '.')) || 0;
-  // A slip such as 150 for 15 would give everything away.
-  const isTooMuch = kind === 'percent' && value > 100;
-  const amount = isTooMuch ? 0 : discountWorth(base, { source: 'manual', value_type: kind, value });
+  const amount = discountWorth(base, { source: 'manual', value_type: kind, value });
   const reason = evaluate({ valueType: kind, value, baseAmount: base });
   const needed: PermissionFlag[] = [
     ...(reason ? (['can_discount_bypass_approval'] as const) : []),
@@ -110,7 +108,6 @@ export function ManualDiscountDialog({
           inputMode="decimal"
           autoFocus
           after="%"
-          error={isTooMuch ? 'Paling banyak 100%.' : null}
           value={typed}
           onChange={(text) => setTyped(text.replace(/[^\d.,]/g, ''))}
         />
@@ -122,7 +119,7 @@ export function ManualDiscountDialog({
         <MoneyRow label="Diskon" value={-amount} />
         <MoneyRow label="Setelah diskon" value={afterDiscount(base, amount)} strong />
       </dl>
-      {reason && !isTooMuch && <p className="text-label font-tegas text-awas">{reason}</p>}
+      {reason && <p className="text-label font-tegas text-awas">{reason}</p>}
       {pinPad}
     </FormSheet>
   );

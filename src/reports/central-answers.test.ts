@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import {
+  parseExpenseReport,
   parseOrderRowsReport,
   parsePeriodCompareReport,
   parsePriceLevelReport,
@@ -101,4 +102,18 @@ test.each([
   const lines = profitLossRows(parseProfitLossReport(figures)).map(({ kunci }) => kunci);
   expect(lines.filter((line) => !always.includes(line))).toEqual(expected);
   expect(lines).toEqual(expect.arrayContaining(always));
+});
+
+test('an expense category that two tablets have made is one in the report', () => {
+  const category = (category_id: string, category_name: string, total: number) => ({
+    category_id,
+    category_name,
+    jumlah: 1,
+    total,
+  });
+  const kategori = [category('a', 'Sewa', 50), category('b', 'Gas', 40), category('c', 'Gas', 30)];
+  expect(parseExpenseReport({ kategori }).kategori).toMatchObject([
+    { category_name: 'Gas', jumlah: 2, total: 70 },
+    { category_name: 'Sewa', jumlah: 1, total: 50 },
+  ]);
 });

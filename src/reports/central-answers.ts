@@ -1,3 +1,4 @@
+import { groupBy } from '@/lib/group-by';
 import type { OrderType } from '@/lib/order/order-values';
 import type { ExpenseSource } from '@/services/cash/expense.service';
 import type { PromoUsage } from '@/services/customers/promo.service';
@@ -193,14 +194,27 @@ export function parseExpenseReport(data: unknown): ExpenseReport {
       payment_source: text(row.payment_source) as ExpenseSource,
       amount: number(row.amount),
     })),
-    kategori: listOf(answer.kategori, (row) => ({
-      ...textsOrNull(row, 'category_id', 'category_name'),
-      ...numbers(row, 'jumlah', 'total'),
-    })),
+    kategori: addUpByName(
+      listOf(answer.kategori, (row) => ({
+        ...textsOrNull(row, 'category_id', 'category_name'),
+        ...numbers(row, 'jumlah', 'total'),
+      })),
+    ),
     harian: listOf(answer.harian, (row) => ({ date: text(row.date), total: number(row.total) })),
     ...numbers(answer, 'total', 'dari_kas', 'jumlah'),
     terpotong: answer.terpotong === true,
   };
+}
+
+/** Two tablets may each have made a category of this name: it is one to whoever reads the report. */
+function addUpByName(categories: ExpenseReport['kategori']): ExpenseReport['kategori'] {
+  return [...groupBy(categories, ({ category_name: name }) => name).values()]
+    .map((same) => ({
+      ...same[0]!,
+      jumlah: sumOf(same, ({ jumlah }) => jumlah),
+      total: sumOf(same, ({ total }) => total),
+    }))
+    .toSorted((one, other) => other.total - one.total);
 }
 
 export function parseTipsReport(data: unknown): TipsReport {

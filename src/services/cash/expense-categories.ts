@@ -1,9 +1,8 @@
 import { queryOptions } from '@tanstack/react-query';
-import { query, runBatch } from '@/db/database';
+import { runBatch } from '@/db/database';
+import { beginNamedList, changeNamed, listNamed, newNamed } from '@/db/named-lists';
 import type { Tables } from '@/db/rows';
-import { insertRow, updateRow } from '@/db/statements';
-import { nowIso } from '@/lib/time';
-import { newId } from '@/lib/uuid';
+import { readServerConnection } from '@/services/central/server-connection';
 
 export type ExpenseCategory = Tables['expense_categories'];
 
@@ -19,11 +18,14 @@ const DEFAULT_EXPENSE_CATEGORIES = [
   'Lain-lain',
 ];
 
-/** The categories that new expenses can be put under. */
+/** The categories that new expenses can be put under. A tablet that works alone begins the list for whoever asks. */
 export const expenseCategoriesQuery = (outletId: string) =>
   queryOptions({
     queryKey: ['kategori-belanja', outletId],
-    queryFn: () => listExpenseCategories(outletId),
+    queryFn: async () => {
+      if (!(await readServerConnection()).tersambung) await seedDefaultExpenseCategories(outletId);
+      return listExpenseCategories(outletId);
+    },
   });
 
 export const allExpenseCategoriesQuery = (outletId: string) =>
@@ -33,8 +35,7 @@ export const allExpenseCategoriesQuery = (outletId: string) =>
   });
 
 export function listExpenseCategories(outletId: string, withInactive = false): Promise<ExpenseCategory[]> {
-  const active = withInactive ? '' : 'AND is_active = 1';
-  return query(`SELECT * FROM expense_categories WHERE outlet_id = ? ${active} ORDER BY name`, [outletId]);
+  return listNamed('expense_categories', { outletId, withInactive });
 }
 
 export async function saveExpenseCategory(input: {
@@ -46,22 +47,16 @@ export async function saveExpenseCategory(input: {
   if (!name) throw new Error('Nama kategori wajib diisi.');
   await runBatch([
     input.id
-      ? updateRow('expense_categories', input.id, { name })
-      : newCategoryStatement(input.outletId, name),
+      ? changeNamed('expense_categories', input.id, ['name', name])
+      : newNamed('expense_categories', { name, outlet_id: input.outletId }),
   ]);
 }
 
 export function setExpenseCategoryActive(id: string, isActive: boolean): Promise<void> {
-  return runBatch([updateRow('expense_categories', id, { is_active: isActive ? 1 : 0 })]);
+  return runBatch([changeNamed('expense_categories', id, ['is_active', isActive ? 1 : 0])]);
 }
 
 /** Gives an outlet that never had a category the usual ones. */
-export async function seedDefaultExpenseCategories(outletId: string): Promise<void> {
-  if ((await listExpenseCategories(outletId, true)).length > 0) return;
-  await runBatch(DEFAULT_EXPENSE_CATEGORIES.map((name) => newCategoryStatement(outletId, name)));
-}
-
-function newCategoryStatement(outletId: string, name: string) {
-  const category = { id: newId(), outlet_id: outletId, name, is_active: 1, created_at: nowIso() };
-  return insertRow('expense_categories', category);
+export function seedDefaultExpenseCategories(outletId: string): Promise<void> {
+  return beginNamedList('expense_categories', async () => DEFAULT_EXPENSE_CATEGORIES, outletId);
 }

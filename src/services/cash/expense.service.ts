@@ -171,10 +171,10 @@ export function expensesByCategory(
   read: Query = query,
 ): Promise<ExpenseCategoryTotal[]> {
   return read(
-    `SELECT e.category_id, COALESCE(c.name, '(tanpa kategori)') AS category_name, COUNT(*) AS jumlah,
-       SUM(e.amount) AS total
+    `SELECT MIN(e.category_id) AS category_id, COALESCE(c.name, '(tanpa kategori)') AS category_name,
+       COUNT(*) AS jumlah, SUM(e.amount) AS total
      FROM expenses AS e LEFT JOIN expense_categories AS c ON c.id = e.category_id
-     WHERE ${STANDING_SQL} GROUP BY e.category_id ORDER BY total DESC`,
+     WHERE ${STANDING_SQL} GROUP BY c.name ORDER BY total DESC`,
     [outletId, from, to],
   );
 }

@@ -1,10 +1,7 @@
 import { queryOptions } from '@tanstack/react-query';
-import { writeChecked } from '@/db/checked-change';
-import { query, runBatch, type BatchStatement, type Query } from '@/db/database';
+import { runBatch } from '@/db/database';
+import { beginNamedList, changeNamed, listNamed, newNamed } from '@/db/named-lists';
 import type { Tables } from '@/db/rows';
-import { insertRow, updateRow } from '@/db/statements';
-import { nowIso } from '@/lib/time';
-import { newId } from '@/lib/uuid';
 import { assertCanEditMaterials } from '@/services/accounts/rights/goods';
 
 /** The lists that materials choose their unit and category from. */
@@ -20,17 +17,22 @@ export const allMaterialUnitsQuery = queryOptions({
   queryFn: () => listMaterialUnits(true),
 });
 
-export const allMaterialCategoriesQuery = queryOptions({
-  queryKey: ['material-categories-all'],
-  queryFn: () => listMaterialCategories(true),
-});
+export const allMaterialCategoriesQuery = materialCategoriesQuery();
+
+/** The category that a material has stands for all of its name. */
+export function materialCategoriesQuery(chosenId?: string) {
+  return queryOptions({
+    queryKey: ['material-categories-all', chosenId],
+    queryFn: () => listNamed('material_categories', { withInactive: true, chosenId }),
+  });
+}
 
 export function listMaterialUnits(withInactive = false): Promise<Tables['material_units'][]> {
-  return listEntries('material_units', withInactive);
+  return listNamed('material_units', { withInactive });
 }
 
 export function listMaterialCategories(withInactive = false): Promise<Tables['material_categories'][]> {
-  return listEntries('material_categories', withInactive);
+  return listNamed('material_categories', { withInactive });
 }
 
 export function addMaterialUnit(name: string, userId: string): Promise<void> {
@@ -51,7 +53,7 @@ export function setMaterialCategoryActive(id: string, active: boolean, userId: s
 
 /** Fills lists that were never used. Units that materials already have keep their spelling. */
 export async function seedMaterialUnitsAndCategories(): Promise<void> {
-  await seed('material_units', async (read) => {
+  await beginNamedList('material_units', async (read) => {
     const used = await read<{ unit: string }>('SELECT DISTINCT TRIM(unit) AS unit FROM inventory_materials');
     const spellings = new Map<string, string>();
     for (const unit of [...used.map((row) => row.unit), ...DEFAULT_UNITS]) {
@@ -59,42 +61,17 @@ export async function seedMaterialUnitsAndCategories(): Promise<void> {
     }
     return [...spellings.values()];
   });
-  await seed('material_categories', async () => DEFAULT_CATEGORIES);
-}
-
-/** Once, also when two screens find the list empty together. */
-function seed(table: ListTable, namesFor: (read: Query) => Promise<string[]>): Promise<void> {
-  const isUsed = `EXISTS (SELECT 1 FROM ${table})`;
-  return writeChecked(
-    async (read) => {
-      const [list] = await read<{ used: number }>(`SELECT ${isUsed} AS used`);
-      return list?.used ? null : namesFor(read);
-    },
-    (names) => ({
-      obstacles: [{ condition: isUsed, values: [] }],
-      statements: names && names.map((name) => entryStatement(table, name)),
-      result: undefined,
-    }),
-  );
-}
-
-function listEntries<Row>(table: ListTable, withInactive: boolean): Promise<Row[]> {
-  return query(`SELECT * FROM ${table} ${withInactive ? '' : 'WHERE is_active = 1'} ORDER BY name`);
+  await beginNamedList('material_categories', async () => DEFAULT_CATEGORIES);
 }
 
 async function addEntry(table: ListTable, name: string, userId: string, whenEmpty: string): Promise<void> {
   await assertCanEditMaterials(userId);
   const trimmed = name.trim();
   if (!trimmed) throw new Error(whenEmpty);
-  await runBatch([entryStatement(table, trimmed)]);
+  await runBatch([newNamed(table, { name: trimmed })]);
 }
 
 async function setActive(table: ListTable, id: string, active: boolean, userId: string): Promise<void> {
   await assertCanEditMaterials(userId);
-  await runBatch([updateRow(table, id, { is_active: active ? 1 : 0 })]);
-}
-
-function entryStatement(table: ListTable, name: string): BatchStatement {
-  const now = nowIso();
-  return insertRow(table, { id: newId(), name, is_active: 1, created_at: now });
+  await runBatch([changeNamed(table, id, ['is_active', active ? 1 : 0])]);
 }

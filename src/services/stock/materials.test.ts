@@ -1,3 +1,4 @@
+import { QueryClient } from '@tanstack/react-query';
 import { beforeEach, expect, test } from 'vitest';
 import { openTestDatabase } from '#test/database';
 import { writtenBy } from '#test/written';
@@ -9,7 +10,9 @@ import {
   addMaterialUnit,
   listMaterialCategories,
   listMaterialUnits,
+  materialCategoriesQuery,
   seedMaterialUnitsAndCategories,
+  setMaterialCategoryActive,
   setMaterialUnitActive,
 } from './material-lists';
 import {
@@ -195,4 +198,23 @@ test('a recipe is kept in the unit of the stock, whichever unit was typed', asyn
   await expect(addRecipeLine('teh', sugar, 1, 'sdm', 'pusat')).rejects.toThrow(
     'Satuan "sdm" tidak dikenal untuk bahan ini.',
   );
+});
+
+test('what two tablets have put on a list is there once, and the category of a material is found again', async () => {
+  await seedMaterialUnitsAndCategories();
+  const lists = ['material_units', 'material_categories'] as const;
+  for (const table of lists) {
+    await run(`INSERT INTO ${table} (id, name) SELECT 'kembaran ' || name, name FROM ${table}`);
+  }
+  expect(await listMaterialUnits()).toHaveLength(8);
+  expect(await listMaterialCategories()).toHaveLength(6);
+  const twin = 'kembaran Bumbu';
+  const options = await new QueryClient().fetchQuery(materialCategoriesQuery(twin));
+  expect(options.filter(({ name }) => name === 'Bumbu')).toMatchObject([{ id: twin }]);
+
+  await setMaterialCategoryActive(twin, false, 'owner');
+  expect(await listMaterialCategories()).toHaveLength(5);
+  const [kg] = (await listMaterialUnits()).filter(({ name }) => name === 'kg');
+  await setMaterialUnitActive(kg!.id, false, 'owner');
+  expect(await listMaterialUnits()).toHaveLength(7);
 });

@@ -9,8 +9,8 @@ import { TextField } from '@/components/ui/TextField';
 import { useSave } from '@/components/use-save';
 import { formatQty, parseDecimal } from '@/lib/money/quantity';
 import {
-  allMaterialCategoriesQuery,
   allMaterialUnitsQuery,
+  materialCategoriesQuery,
   seedMaterialUnitsAndCategories,
 } from '@/services/stock/material-lists';
 import { createMaterial, updateMaterial, type Material } from '@/services/stock/materials';
@@ -37,7 +37,7 @@ export function MaterialForm({
   const change = (changes: Partial<typeof form>) => setForm((before) => ({ ...before, ...changes }));
   const [isListOpen, setListOpen] = useState(false);
   const { data: units = [] } = useQuery(allMaterialUnitsQuery);
-  const { data: categories = [] } = useQuery(allMaterialCategoriesQuery);
+  const { data: categories = [] } = useQuery(materialCategoriesQuery(initial.categoryId));
   useEffect(() => {
     seedMaterialUnitsAndCategories().catch(() => undefined);
   }, []);

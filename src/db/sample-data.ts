@@ -11,6 +11,9 @@ import { insertQuietly, updateQuietly } from './statements';
 const PIN_MARKER = 'pin_migration_v6';
 const OUTLET_NAME = 'Sorvena Cafe Pusat';
 
+/** What heads the receipts until the outlet is given a name. */
+export const SAMPLE_RECEIPT_NAME = 'Sorvena Café';
+
 const BASE_RIGHTS = [
   'can_discount_item',
   'can_discount_order',
@@ -122,7 +125,7 @@ function outletStatement(id: string, now: string): BatchStatement {
     payment_qris: 1,
     payment_edc: 0,
     payment_transfer: 1,
-    receipt_business_name: 'Sorvena Café',
+    receipt_business_name: SAMPLE_RECEIPT_NAME,
     receipt_title: 'NOTA PEMBAYARAN',
     receipt_footer: 'Terima kasih atas kunjungan Anda',
     receipt_show_service: 1,

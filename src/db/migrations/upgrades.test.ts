@@ -3,7 +3,7 @@ import { databaseImage, openFileDatabase } from '#test/database';
 import { auditStatement } from '@/db/audit';
 import { query, run, runBatch } from '@/db/database';
 import { settingUpsertStatement } from '@/db/settings';
-import { insertRow } from '@/db/statements';
+import { insertQuietly, insertRow } from '@/db/statements';
 
 test('the member discount comes off older totals once, and never below zero', async () => {
   await openFileDatabase();
@@ -52,6 +52,32 @@ test('owners and managers get the new rights with the columns, also after an int
     { user_id: 'owner', can_manage_promo: 1, can_view_audit_log: 1 },
   ]);
 });
+
+test.each([
+  ['of an outlet renamed before goes by its name', 'Kopi Senja', {}, null],
+  ['of the example stays', 'Sorvena Cafe Pusat', {}, 'Sorvena Café'],
+  [
+    'that somebody has typed stays',
+    'Kopi Senja',
+    { kolom_tertunda: 'receipt_business_name' },
+    'Sorvena Café',
+  ],
+  ['of a connected outlet is the server’s', 'Kopi Senja', { isLinked: true }, 'Sorvena Café'],
+])('the head of the receipts %s', async (_case, name, { isLinked, ...row }: Heading, expected) => {
+  await openFileDatabase();
+  await runBatch([
+    insertQuietly('outlets', { id: 'o', name, receipt_business_name: 'Sorvena Café', is_dirty: 0, ...row }),
+    ...(isLinked ? [settingUpsertStatement('sync_server_ready', '1')] : []),
+  ]);
+  await openFileDatabase(databaseImage());
+  const heads = await query('SELECT receipt_business_name AS head, is_dirty FROM outlets');
+  expect(heads).toEqual([{ head: expected, is_dirty: 0 }]);
+});
+
+interface Heading {
+  isLinked?: boolean;
+  kolom_tertunda?: string;
+}
 
 test('an upgrade that a failing disk ends says so', async () => {
   await openFileDatabase();

@@ -36,6 +36,14 @@ test('what a sync brought while the form was open is not written back', async ()
   expect(await outlet()).toMatchObject({ name: 'Nama dari dashboard', tax_rate: 11 });
 });
 
+test('a renamed outlet heads its receipts, unless somebody has typed another name for them', async () => {
+  await updateOutletSettings(id, { name: 'Kopi Senja' });
+  expect(await outlet()).toMatchObject({ receipt_business_name: null, kolom_tertunda: 'name' });
+  await updateOutletSettings(id, { receipt_business_name: 'Kopi Senja Bandung' });
+  await updateOutletSettings(id, { name: 'Kopi Pagi' });
+  expect((await outlet()).receipt_business_name).toBe('Kopi Senja Bandung');
+});
+
 test('only settings can be written, whatever a caller sends', async () => {
   const changes = { 'name = 1 --': 'x' } as never;
   await expect(updateOutletSettings(id, changes)).rejects.toThrow('bukan pengaturan outlet');

@@ -4,6 +4,7 @@ import { readOutlet } from '@/db/current-outlet';
 import { runBatch, type BatchStatement, type SqlValue } from '@/db/database';
 import { requireRight } from '@/services/accounts/rights/person';
 import type { Tables } from '@/db/rows';
+import { SAMPLE_RECEIPT_NAME } from '@/db/sample-data';
 import { updateQuietly } from '@/db/statements';
 import { isActiveOwner } from '@/lib/people/hak-akses';
 import { parseObject } from '@/lib/parse-object';
@@ -95,9 +96,15 @@ export async function updateOutletSettings(
   if (ownedElsewhere && (await readServerConnection()).tersambung)
     throw new Error(PESAN_OUTLET_DARI_DASHBOARD);
 
+  // The example heads no receipts of an outlet with a name of its own. The server never had it.
+  const isNamed = managed.includes('name') && stored.receipt_business_name === SAMPLE_RECEIPT_NAME;
   await runBatch([
     // Sent column by column, as noted in `kolom_tertunda`.
-    updateQuietly('outlets', outletId, { ...Object.fromEntries(entries), updated_at: nowIso() }),
+    updateQuietly('outlets', outletId, {
+      ...(isNamed && { receipt_business_name: null }),
+      ...Object.fromEntries(entries),
+      updated_at: nowIso(),
+    }),
     ...pendingStatements(stored, managed),
   ]);
   return managed;

@@ -1,13 +1,17 @@
 import { beforeEach, expect, test } from 'vitest';
-import { runBatch } from '@/db/database';
+import { run, runBatch } from '@/db/database';
 import { insertRow } from '@/db/statements';
-import { wibDayEndIso, wibDayStartIso } from '@/lib/report-period';
+import { reportDateRange, wibDayEndIso, wibDayStartIso } from '@/lib/report-period';
+import { createMaterial } from '@/services/stock/materials';
+import { addRecipeLine } from '@/services/stock/recipes';
+import { saveOrder } from '@/services/order/pay/save-paid';
 import { openTestDatabase } from '#test/database';
-import { outletHere, userOf } from '#test/sale';
+import { cartOf, cashSale, openCounter, outletHere, userOf } from '#test/sale';
 import { localCogsHistory } from './cogs-history';
 import { customerLedger, listLedgerCustomers, supplierLedger } from './ledgers';
 import { localWasteReport, materialConsumptionReport } from './materials';
 import { memberPointsReport, pointsFlowReport } from './points';
+import { localProfitReport } from './profit';
 import { localPurchaseReport } from './purchases';
 
 const PERIOD = { from: wibDayStartIso('2026-05-01'), to: wibDayEndIso('2026-05-31') };
@@ -183,4 +187,19 @@ test('what was sold without a cost is named, each line rounded half up', async (
     omzetTanpaHpp: 500,
     menuTanpaHpp: [{ nama: 'Kerupuk', omzet: 500 }],
   });
+});
+
+test('the profit report counts sold dishes with a recipe but no cost, and changes no sum for them', async () => {
+  const counter = await openCounter();
+  const [plain, costed, bare] = await cartOf(1, 1, 1);
+  const flour = await createMaterial({ name: 'Tepung', unit: 'kg' }, counter.owner);
+  for (const dish of [plain, costed]) await addRecipeLine(dish!.menu_item_id, flour, 1, 'kg', outlet_id);
+  const costless = JSON.stringify([plain, bare].map((dish) => dish!.menu_item_id));
+  await run('UPDATE menu_items SET hpp = 0 WHERE id IN (SELECT value FROM json_each(?))', [costless]);
+  const report = () => localProfitReport({ outletId: outlet_id, ...reportDateRange('today') });
+  await saveOrder(cashSale(counter, [costed!, bare!]));
+  const before = await report();
+  expect(before).not.toHaveProperty('resep_tanpa_hpp');
+  await saveOrder(cashSale(counter, [plain!]));
+  expect(await report()).toMatchObject({ resep_tanpa_hpp: 1, total_hpp: before.total_hpp });
 });

@@ -1,6 +1,13 @@
+import { getFirst } from '@/db/background';
 import { revenueExTaxSumSql } from '@/db/pembayaran-nota';
 import { readSales, wibDaySql, type ReportQuery } from './counted-sales';
-import { arrangeProducts, readReturnedProducts, readSoldProducts, type ProductFigures } from './products';
+import {
+  arrangeProducts,
+  readReturnedProducts,
+  readSoldProducts,
+  type ProductFigures,
+  type ProductSales,
+} from './products';
 import { addUp, sumOf } from './read-in-pieces';
 import { refundTotalsByDate } from './refunds';
 
@@ -24,6 +31,11 @@ export interface ProfitReport {
   total_gross_profit: number;
   avg_margin_pct: number | null;
   top_items: TopItemRow[];
+  /**
+   * How many of the sold dishes have a recipe, but no cost: all of their income looks like profit. Only where the
+   * tablet reckons itself, as the server takes costs from recipes.
+   */
+  resep_tanpa_hpp?: number;
 }
 
 const TOP_ITEMS = 20;
@@ -43,7 +55,10 @@ export async function localProfitReport({
     readReturnedProducts(query),
     refundTotalsByDate(query),
   ]);
-  const items = await arrangeProducts([...products, ...returned]);
+  const [items, costless] = await Promise.all([
+    arrangeProducts([...products, ...returned]),
+    countCostlessRecipes(products),
+  ]);
   // A look at every line is most of the work: it tells what the goods of a day have cost, too.
   const days = addUp(
     [
@@ -69,6 +84,7 @@ export async function localProfitReport({
       ...item,
       ...profitOf(revenue, hpp),
     })),
+    ...(costless > 0 && { resep_tanpa_hpp: costless }),
   };
 }
 
@@ -80,4 +96,17 @@ export function profitOf(revenue: number, hpp: number): ProfitFigures {
 /** With two decimals. */
 export function marginPercent(revenue: number, profit: number): number | null {
   return revenue > 0 ? Math.round((profit * 10_000) / revenue) / 100 : null;
+}
+
+/** A bundle has the recipes of its dishes. */
+async function countCostlessRecipes(sold: readonly ProductSales[]): Promise<number> {
+  const costless = new Set(sold.filter(({ hpp }) => hpp === 0).map((row) => row.menu_item_id));
+  const row = await getFirst<{ n: number }>(
+    `SELECT COUNT(*) AS n FROM json_each(?) AS menu WHERE EXISTS (
+       SELECT 1 FROM item_recipes AS r WHERE r.dicabut = 0 AND r.item_id IN (
+         SELECT menu.value UNION ALL SELECT child_item_id FROM menu_item_components
+         WHERE parent_item_id = menu.value))`,
+    [JSON.stringify([...costless])],
+  );
+  return row?.n ?? 0;
 }

@@ -4,6 +4,7 @@ import { QueryView } from '@/components/QueryView';
 import { ReportSourceBanner } from '@/components/ReportSourceBanner';
 import { Amount } from '@/components/ui/Amount';
 import { DataTable } from '@/components/ui/DataTable';
+import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
 import { formatRupiah } from '@/lib/money/money';
 import { formatQtyUnit } from '@/lib/money/quantity';
@@ -49,6 +50,12 @@ export function ProfitReportTab({ head, period, outletId }: ReportTabProps) {
               ]}
             />
             <ReportSourceBanner hasil={report.data} outletId={outletId} />
+            {data.resep_tanpa_hpp && (
+              <Notice tone="awas">
+                {data.resep_tanpa_hpp} menu yang terjual punya resep tetapi belum punya HPP, jadi labanya
+                terlalu besar sebesar biaya bahannya. Isi HPP-nya lewat Menu → Produk.
+              </Notice>
+            )}
             {(data.retur_pendapatan !== 0 || data.retur_hpp !== 0) && (
               <p className="text-label text-tinta-2">
                 Sudah dikurangi retur di periode ini: pendapatan {formatRupiah(data.retur_pendapatan)} dan HPP

@@ -69,6 +69,13 @@ function simulateBeside(kind: Kind, count: number, first: number): Promise<numbe
   return new Promise((resolve) => child.on('exit', resolve));
 }
 
+interface Played {
+  faults: string[];
+  story: string[];
+  /** Where it is about kitchens. */
+  wrongPaper?: string[];
+}
+
 async function simulateHere(kind: Kind, count: number, first: number): Promise<void> {
   // Refusals belong to the day, and where they were thrown takes long to tell.
   if (count > 1) Error.stackTraceLimit = 0;
@@ -78,7 +85,8 @@ async function simulateHere(kind: Kind, count: number, first: number): Promise<v
     // Some days end in a hall where people play.
     const parts = kind === 'days' && seed % HALL_EVENINGS === 0 ? [playKind, playHall] : [playKind];
     for (const play of parts) {
-      const { faults, story } = await play(stage, seed);
+      const { faults: found, story, wrongPaper = [] } = (await play(stage, seed)) as Played;
+      const faults = [...found, ...wrongPaper];
       if (count === 1) console.info(story.join('\n'));
       if (faults.length === 0) continue;
       console.error(`${name} ${seed} (npm run simulate -- ${kind} 1 ${seed}):\n  ${faults.join('\n  ')}`);

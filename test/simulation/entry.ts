@@ -1,4 +1,5 @@
 /** The app's own modules as a tablet runs them, for a simulated cashier to work with. */
+export { followCommits } from '@/app/after-commit';
 export * from '@/arena/car-wash';
 export { enqueueArenaCoupons } from '@/arena/coupons';
 export * from '@/arena/games';
@@ -114,12 +115,14 @@ export { useActiveShiftStore } from '@/stores/active-shift.store';
 export { useAppStore } from '@/stores/app.store';
 export { useAuthStore } from '@/stores/auth.store';
 export { useCartStore } from '@/stores/cart.store';
+export { useKitchenPrintStore } from '@/stores/kitchen-print.store';
 export { terimaDpReservasi, tolakDpReservasi } from '@/stores/online-deposits';
 export { useReservasiOnlineStore } from '@/stores/online-deposits.store';
 export { clearRejectedProposals } from '@/sync/pull/decisions';
 export { forgetRefusedSettings } from '@/sync/push/outlet-settings';
 export * from '@/sync/push/refusals';
 export * from '@/sync/sync.service';
+export { plugInPrinters } from '#test/printer/fake-bluetooth';
 export * from '#test/reservations';
 export * from '#test/sale';
 export { approvalBy } from '#test/accounts';

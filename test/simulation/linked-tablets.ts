@@ -1,5 +1,5 @@
 import type { Business, ServerDevice } from '#test/central-server/business';
-import { MORNING, openBusiness } from './business';
+import { deviceOf, MORNING, openBusiness } from './business';
 import { Network } from './network';
 import type { Stage } from './simulation';
 import { Tablet, uuid, type Fetch } from './tablet';
@@ -24,6 +24,9 @@ export function linkTablets(
   const time = new VirtualTime(MORNING);
   const random = seededRandom(seed * 7919);
   const business = openBusiness(start, time, () => uuid(new Uint8Array(16).map(() => random(256))));
+  business.devices = Array.from({ length: Math.max(count, business.devices.length) }, (_, index) =>
+    deviceOf(index + 1),
+  );
   const { records } = business.sync;
   for (const { id } of records.rows('outlets')) records.change('outlets', id, outlet);
   const open = (device: ServerDevice) => {
@@ -44,11 +47,13 @@ export function linkTablets(
 }
 
 /** As at the start of a day, and after a restart. */
-export async function switchOn(tablet: Tablet): Promise<void> {
+export async function switchOn(tablet: Tablet, plugIn?: (tablet: Tablet) => void): Promise<void> {
   const app = await tablet.start();
+  plugIn?.(tablet);
   await app.useAppStore.getState().hydrateFromDb();
   app.startSyncEngine();
-  app.onUnsentChange(app.picuSinkronSegera);
+  if (plugIn) app.followCommits();
+  else app.onUnsentChange(app.picuSinkronSegera);
 }
 
 /** Whatever comes of it, the tablets are put away. */

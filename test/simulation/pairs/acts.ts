@@ -228,7 +228,7 @@ async function cook(hand: Hand): Promise<void> {
 }
 
 /** The guests' phone talks to the server, whatever the tablets do. */
-function orderByPhone({ business, bills, extraDish, book, random }: Hand, isBeside: boolean): void {
+function orderByPhone({ business, bills, phoneDish, book, random }: Hand, isBeside: boolean): void {
   const { records } = business.sync;
   const bill = records.find('orders', bills.budi)!.data;
   if (bill.status !== 'open') throw new Error('The bill is closed.');
@@ -243,8 +243,9 @@ function orderByPhone({ business, bills, extraDish, book, random }: Hand, isBesi
     orderId = openBill(business, random).id;
     for (const id of [bill.id, orderId]) records.change('orders', id, shared);
   }
-  addLine(business, orderId, records.find('menu_items', extraDish)!.data, 1);
-  book.add('ordered', extraDish, 1);
+  addLine(business, orderId, records.find('menu_items', phoneDish)!.data, 1);
+  book.add('ordered', phoneDish, 1);
+  book.add('byGuests', phoneDish, 1);
 }
 
 export async function save({ tablet: { app }, counter }: Hand): Promise<string> {

@@ -9,12 +9,14 @@ interface Portions {
   calledOff: number;
   paid: number;
   made: number;
+  /** Of those ordered, by phone. */
+  byGuests: number;
   /** How many were ordered at happy hour, and what each of them costs less. */
   reduced: number;
   reduction: number;
 }
 
-const UNTOUCHED = { ordered: 0, calledOff: 0, paid: 0, made: 0, reduced: 0, reduction: 0 };
+const UNTOUCHED = { ordered: 0, calledOff: 0, paid: 0, made: 0, byGuests: 0, reduced: 0, reduction: 0 };
 
 interface Discount {
   amount: number;
@@ -61,7 +63,7 @@ export class Book {
     this.dishes.set(menu_item_id, { name, price, ...UNTOUCHED });
   }
 
-  add(what: 'ordered' | 'calledOff' | 'paid', dish: string, portions: number): void {
+  add(what: 'ordered' | 'calledOff' | 'paid' | 'byGuests', dish: string, portions: number): void {
     this.dishes.get(dish)![what] += portions;
   }
 

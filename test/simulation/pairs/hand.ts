@@ -20,5 +20,7 @@ export interface Hand {
   book: Book;
   /** What this one sells besides: nobody else does, so that its way can be told. */
   extraDish: string;
+  /** What guests order by phone. */
+  phoneDish: string;
   random: (below: number) => number;
 }

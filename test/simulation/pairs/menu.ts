@@ -5,9 +5,9 @@ import type { App } from '#test/simulation/program';
 /** What is special about one of Budi's dishes. */
 export const TASTES = ['plain', 'at a discount', 'with an option', 'in a bundle', 'by weight'] as const;
 
-/** Two dishes of Budi's, one of Ani's, and one that each tablet sells besides. */
+/** Two dishes of Budi's, one of Ani's, one that each tablet sells besides, and one for guests at their phones. */
 export async function dishesFor(app: App, taste: (typeof TASTES)[number]): Promise<CartLine[]> {
-  const menu = await app.cartOf(2, 1, 2, 1, 1, 1);
+  const menu = await app.cartOf(2, 1, 2, 1, 1, 1, 1);
   const changes = await tasteOf(app, taste, menu[1]!);
   return menu.map((line, index) => (index === 1 ? { ...line, ...changes } : line));
 }

@@ -1,14 +1,17 @@
 import { linkTablets, playOut, switchOn } from '#test/simulation/linked-tablets';
 import type { Stage } from '#test/simulation/simulation';
-import type { Fetch } from '#test/simulation/tablet';
+import type { Fetch, Tablet } from '#test/simulation/tablet';
 import type { VirtualTime } from '#test/simulation/virtual-time';
 import { RENT_ITEM_ID } from '#test/central-server/arena/rent-bills';
 import { ACTS, GAME_ACTS, type Act, type ActName } from './acts';
 import { Book } from './book';
 import { giveAndTakeBack } from './gifts';
 import type { Bills, Hand } from './hand';
+import { ARRANGEMENTS, arrangementOf, Kitchen, outletOf } from './kitchen';
 import { findFaults } from './judge';
 import { dishesFor, TASTES } from './menu';
+import { findPaperFaults } from './paper';
+import { readTold } from './told';
 
 /** Where a bill's amounts add up. */
 export const PLAIN = { tax_rate: 0, service_charge_rate: 0, price_mode: 'include', rounding_mode: 'off' };
@@ -23,6 +26,8 @@ export const NETWORKS = ['good', 'slow', 'lossy'] as const;
 export interface PairReport {
   name: string;
   faults: string[];
+  /** What the kitchen was told otherwise than people did it. */
+  wrongPaper?: string[];
   story: string[];
 }
 
@@ -63,12 +68,15 @@ async function play(
   const [first, second] = PAIRS[seed % PAIRS.length]!;
   const networks = isTrio ? ([...NETWORKS, 'away'] as const) : NETWORKS;
   const condition = networks[Math.floor(seed / PAIRS.length) % networks.length]!;
+  const arrangement = arrangementOf(seed);
+  const sellers = isTrio ? 3 : 2;
+  const count = sellers + Number('isInKitchen' in ARRANGEMENTS[arrangement]);
   let draw = (_below: number): number => 0;
   const { time, random, business, tablets } = linkTablets(
     stage,
     seed + 1,
-    isTrio ? 3 : 2,
-    PLAIN,
+    count,
+    { ...PLAIN, ...outletOf(arrangement, count) },
     (fetch, clock) => reachOver(condition, fetch, clock, (below) => draw(below)),
   );
   const minutesOff = CLOCK_ERRORS[random(CLOCK_ERRORS.length)]!;
@@ -76,16 +84,21 @@ async function play(
   business.sync.billsLateDishes = random(2) === 0;
   const book = new Book(isChain || isTrio);
   const story: string[] = [];
+  const wrongPaper: string[] = [];
   const told = (what: string) => story.push(`${new Date(time.now).toISOString().slice(11, 23)} ${what}`);
   const taste = TASTES[Math.floor(seed / PAIRS.length / NETWORKS.length) % TASTES.length]!;
-  const name = `${first}, then the other ${second} (${condition}, one dish ${taste}, a clock ${minutesOff} minutes off)`;
+  const name = `${first}, then the other ${second} (${condition}, one dish ${taste}, a clock ${minutesOff} minutes off, ${arrangement})`;
+  const kitchen = new Kitchen(arrangement, tablets, told);
 
   story.push(name);
   const playAll = async (): Promise<string[]> => {
     const hands: Hand[] = [];
+    const all = tablets.map((tablet) => ({ tablet }));
     const bills: Bills = { budi: '', ani: '' };
+    const plugIn = (tablet: Tablet) => kitchen.plugIn(tablet);
     for (const [index, tablet] of tablets.entries()) {
-      await switchOn(tablet);
+      await switchOn(tablet, plugIn);
+      if (index === sellers) continue;
       const counter = await tablet.app.openCounter(9_000_000);
       const menu = await dishesFor(tablet.app, taste);
       if (index === 0) for (const line of menu) book.know(line);
@@ -97,18 +110,19 @@ async function play(
         book,
         gameId: null,
         extraDish: menu[3 + index]!.menu_item_id,
+        phoneDish: menu[6]!.menu_item_id,
         random,
       });
     }
     // They have been in touch with the server before.
-    if (minutesOff) await settle(time, hands);
+    if (minutesOff) await settle(time, all);
     const opener = hands[random(hands.length)]!;
     if (isOfGame(first) || isOfGame(second)) await startGame(opener, hands);
     await openBill('budi', opener, taste);
     await openBill('ani', isTrio ? hands[random(hands.length)]! : opener, taste);
-    await settle(time, hands);
+    await settle(time, all);
     draw = random;
-    for (const { tablet } of hands) tablet.app.startAutoSync();
+    for (const tablet of tablets) tablet.app.startAutoSync();
     const whatCameBack = random(2) === 0 ? await giveAndTakeBack(hands, time, told) : () => [];
     const delay = random(10) < 5 ? random(1000) : random(10_000);
     const openedBefore = random(2) === 0;
@@ -140,16 +154,18 @@ async function play(
     );
     await time.wait(90_000);
     draw = () => 0;
-    await settle(time, hands);
+    await settle(time, all);
     const hasPayment = plans.flat().some((what) => 'isPayment' in ACTS[what]);
     const found = [...whatCameBack(), ...(await findFaults(hands, book, hasPayment, told))];
+    await kitchen.printOwed(hands[0]!.counter.outlet.id);
+    wrongPaper.push(...findPaperFaults(kitchen, book, await readTold(hands, book)));
     tellBills(hands, told);
     return found;
   };
   const faults = await playOut({ time, tablets }, playAll).catch((error: unknown) => [
     `it broke off: ${String(error)}`,
   ]);
-  return { name, faults, story };
+  return { name, faults, wrongPaper, story };
 }
 
 async function openBill(

@@ -1,0 +1,99 @@
+import { Printer } from '#test/simulation/printer';
+import type { Tablet } from '#test/simulation/tablet';
+
+/** Who prints what a tablet orders, and what guests order by phone: the first tablet, or the one in the kitchen. */
+export const ARRANGEMENTS = {
+  'each prints its own': { allPrint: true, named: [] },
+  'one prints for all': { allPrint: false, named: ['pusat', 'tablet'] },
+  'one prints for the guests': { allPrint: true, named: ['pusat'] },
+  'a tablet in the kitchen prints': { allPrint: false, named: ['pusat', 'tablet'], isInKitchen: true },
+} as const;
+
+export type Arrangement = keyof typeof ARRANGEMENTS;
+
+export const arrangementOf = (seed: number) => (Object.keys(ARRANGEMENTS) as Arrangement[])[seed % 4]!;
+
+const DESTINATIONS = ['dapur', 'bar', 'label'] as const;
+const LONG_AGO = '2026-01-01T00:00:00.000Z';
+
+/** What the server says of the outlet, whose paper so many tablets sell for. */
+export function outletOf(arrangement: Arrangement, tablets: number): Record<string, string | number> {
+  const { named } = ARRANGEMENTS[arrangement];
+  const holder = 'isInKitchen' in ARRANGEMENTS[arrangement] ? tablets : 1;
+  return {
+    cetak_label: 1,
+    ...Object.fromEntries(named.map((group) => [`kot_pencetak_${group}`, `perangkat-${holder}`])),
+  };
+}
+
+export interface PrintedSheet {
+  tablet: number;
+  isSticker: boolean;
+  text: string;
+}
+
+/** The printers of all tablets. */
+export class Kitchen {
+  /** All that came out anywhere. */
+  readonly sheets: PrintedSheet[] = [];
+  readonly #printers = new Map<Tablet, Record<string, Printer>>();
+
+  constructor(
+    readonly arrangement: Arrangement,
+    readonly tablets: readonly Tablet[],
+    readonly told: (what: string) => unknown,
+  ) {
+    const { allPrint, named } = ARRANGEMENTS[arrangement];
+    const main = tablets['isInKitchen' in ARRANGEMENTS[arrangement] ? tablets.length - 1 : 0]!;
+    for (const { database } of tablets) {
+      database.exec('INSERT INTO category_label_map (category_id, pakai) SELECT id, 1 FROM menu_categories');
+    }
+    for (const group of named) {
+      main.database.exec(`INSERT INTO app_settings (key, value) VALUES ('kot_cetak_pesanan_${group}', '1')`);
+    }
+    for (const tablet of allPrint ? tablets : [main]) this.#connect(tablet);
+  }
+
+  /** Whether anybody prints what guests order by phone. */
+  get hearsGuests(): boolean {
+    return (ARRANGEMENTS[this.arrangement].named as readonly string[]).includes('pusat');
+  }
+
+  /** What the app finds when it starts. */
+  plugIn(tablet: Tablet): void {
+    const printers = this.#printers.get(tablet);
+    if (printers) tablet.app.plugInPrinters(printers);
+  }
+
+  /** Somebody taps "Cetak" wherever paper is still owed. */
+  async printOwed(outletId: string): Promise<void> {
+    for (const tablet of this.#printers.keys()) {
+      const store = tablet.app.useKitchenPrintStore;
+      await store.getState().muatTertunda(outletId);
+      for (const { orderId, nomor, kabar } of store.getState().gagal) {
+        if (kabar) continue;
+        this.told(`K${this.tablets.indexOf(tablet) + 1} taps "Cetak" for ${nomor}`);
+        await store.getState().kirim(orderId);
+      }
+    }
+  }
+
+  #connect(tablet: Tablet): void {
+    const index = this.tablets.indexOf(tablet);
+    const printers = DESTINATIONS.map((destination) => {
+      tablet.database.exec({
+        sql: `INSERT INTO printer_configs (type, device_id, width_mm, chunk_send, created_at) VALUES (?, ?, 80, 0, ?)`,
+        bind: [destination, destination, LONG_AGO],
+      });
+      const onSheet = (text: string) => {
+        this.sheets.push({ tablet: index, isSticker: destination === 'label', text });
+        const lines = text.split('\n').map((line) => line.trim());
+        this.told(
+          `K${index + 1} ${destination} prints: ${lines.filter((line) => /[^=-]/.test(line)).join(' | ')}`,
+        );
+      };
+      return [destination, new Printer(onSheet)] as const;
+    });
+    this.#printers.set(tablet, Object.fromEntries(printers));
+  }
+}

@@ -1,0 +1,15 @@
+import { FakePrinter } from '#test/printer/fake-bluetooth';
+
+const CUT = '\x1dV\x01';
+
+/** A printer that shows each sheet as it comes out. */
+export class Printer extends FakePrinter {
+  constructor(readonly onSheet: (text: string) => unknown) {
+    super();
+  }
+
+  override async take(data: Uint8Array, confirmed: boolean): Promise<void> {
+    await super.take(data, confirmed);
+    if (String.fromCharCode(...data.slice(-CUT.length)) === CUT) this.takeTexts().forEach(this.onSheet);
+  }
+}

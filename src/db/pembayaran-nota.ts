@@ -37,6 +37,10 @@ export function paymentRowsCte(condition: string): string {
     )`;
 }
 
+/** Whether some of the money for an order in `orders` came by QRIS. */
+export const TOOK_QRIS_SQL = `(orders.payment_method = 'qris' OR orders.payment_method = '${SPLIT_METHOD}'
+  AND EXISTS (SELECT 1 FROM order_payments WHERE order_id = orders.id AND metode = 'qris'))`;
+
 /** Money per payment kind and, within it, per named provider. */
 export async function paymentBreakdown(
   condition: string,

@@ -6,6 +6,7 @@ import { reachCentralServer } from '#test/central-server/reach';
 import type { CentralServer, Trouble } from '#test/central-server/server';
 import { imageAfterNextChange, landBeforeNextChange, openFileDatabase } from '#test/database';
 import { cartOf } from '#test/sale';
+import { standInForSync } from '#test/sync-engine';
 import { followCommits } from '@/app/after-commit';
 import { getFirst, run, runBatch } from '@/db/database';
 import { readSetting, settingUpsertStatement } from '@/db/settings';
@@ -165,10 +166,6 @@ describe('a bill is not settled by itself', () => {
         async () => run('UPDATE outlets SET tagih_hanya_dibuat = 1'),
         'Masih ada menu yang belum ditandai sudah dibuat.',
       ],
-      'while another tablet holds it': [
-        async () => run("UPDATE orders SET owner_device_id = 'lain'"),
-        /^Nota ini sedang dipegang perangkat lain/,
-      ],
       'without an open shift': [
         async () => useActiveShiftStore.setState({ activeShift: null }),
         'Shift aktif tidak ditemukan. Buka shift dulu sebelum menerima pembayaran.',
@@ -196,12 +193,34 @@ test('a bill that the cashier opens while its payment is being claimed stays ope
     userId: useAuthStore.getState().currentUser!.id,
     shiftId: useActiveShiftStore.getState().activeShift!.id,
     orderInCart: () => opened.shift() ?? null,
+    takesOver: true,
   };
   expect(await settleBillFromGuestPayment(payment, settler)).toEqual({
     ok: false,
     alasan: 'Bill ini sedang dibuka di layar kasir.',
   });
   expect(await orderOf(orderId)).toMatchObject({ status: 'open' });
+});
+
+test('a tap takes the bill over from another tablet, whose own look at it is left alone', async () => {
+  const { orderId, total } = await bill();
+  await run("UPDATE orders SET owner_device_id = 'lain'");
+  const payment = pay({ jenis: 'otomatis', nota: [orderId], nominal: total });
+  await look();
+  expect(stateOf(payment)?.alasan).toMatch(/^Nota ini sedang dipegang perangkat lain/);
+  expect(payment.claimedBy).toBeNull();
+
+  const takeOver = `/api/v1/mobile/sync/orders/${orderId}/ambil-alih`;
+  void server.disturb(takeOver, { status: 409, body: { error: 'Sedang dibayar.' } });
+  expect(await terimaBayarTamu(payment, true)).toBe(false);
+  expect(stateOf(payment)?.alasan).toBe('Sedang dibayar.');
+  expect(payment.claimedBy).toBeNull();
+
+  void server.disturb(takeOver, { body: {} });
+  const pull = () => run("UPDATE orders SET owner_device_id = 'perangkat-1'").then(() => true);
+  standInForSync({ sinkronSegeraDanTunggu: pull });
+  expect(await terimaBayarTamu(payment, true)).toBe(true);
+  expect(await orderOf(orderId)).toMatchObject({ status: 'paid' });
 });
 
 test('a bill that has joined another since is asked for there, and says so', async () => {

@@ -48,11 +48,18 @@ export async function periksaBayarTamu(): Promise<void> {
 
 /** Settles the guest's bill with the payment. Tells whether it is paid now; if not, the payment says why. */
 export function terimaBayarTamu(payment: PembayaranTamu, otomatis = false): Promise<boolean> {
+  return settle(payment, { otomatis, takesOver: true });
+}
+
+function settle(
+  payment: PembayaranTamu,
+  { otomatis, takesOver }: { otomatis: boolean; takesOver: boolean },
+): Promise<boolean> {
   const { id, tagihan_kode: code, nominal } = payment;
   return whileBusy(payment, async (userId) => {
     const { settleBillFromGuestPayment } = await import('@/services/payment/settle-guest-payment');
     const shiftId = useActiveShiftStore.getState().activeShift?.id ?? null;
-    const settled = await settleBillFromGuestPayment(payment, { userId, shiftId, orderInCart });
+    const settled = await settleBillFromGuestPayment(payment, { userId, shiftId, orderInCart, takesOver });
     if (!settled.ok) {
       const { alasan, tagihan } = settled;
       useBayarTamuStore.getState().ubah(id, { tagihan });
@@ -152,7 +159,7 @@ async function judge(payment: PembayaranTamu): Promise<void> {
   }
   lastAttempts.set(id, Date.now());
   ubah(id, { selesai: undefined });
-  await terimaBayarTamu(payment, true);
+  await settle(payment, { otomatis: true, takesOver: false });
 }
 
 function close(

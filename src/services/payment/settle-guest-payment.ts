@@ -1,11 +1,14 @@
 import { readOutlet } from '@/db/current-outlet';
+import { query } from '@/db/database';
 import { readSettings } from '@/db/settings';
 import { amountDue } from '@/lib/money/order-totals';
 import { guestPaymentAmount, type PembayaranTamu } from '@/lib/order/guest-payment';
 import { guestPaymentProof } from '@/lib/order/guest-payment-proof';
 import { requireGuestPaymentRight } from '@/services/accounts/rights/payment';
 import { notaTerpisahBill, satukanTagihan } from '@/services/bills/bill-orders';
+import { holdOrder } from '@/services/bills/take-over';
 import { cartTotals } from '@/services/order/bill/cart-content';
+import { isHeldElsewhere } from '@/services/order/ground/order-holder';
 import { resolvePaymentShift } from '@/services/order/ground/payment-shift';
 import { belumLunas, getOrderOrFail } from '@/services/order/ground/order-row';
 import { resumeOrderToCart } from '@/services/order/bill/resume-order';
@@ -22,6 +25,8 @@ export interface GuestSettler {
   shiftId: string | null;
   /** The bill in the cashier's cart, which may be opened or closed meanwhile. */
   orderInCart: () => string | null;
+  /** Somebody has asked for it. By itself, no tablet takes a bill from the one that may have it open. */
+  takesOver: boolean;
 }
 
 export type GuestSettlement =
@@ -35,8 +40,9 @@ export type GuestSettlement =
  */
 export async function settleBillFromGuestPayment(
   payment: PembayaranTamu,
-  { userId, shiftId, orderInCart }: GuestSettler,
+  settler: GuestSettler,
 ): Promise<GuestSettlement> {
+  const { userId, shiftId, orderInCart } = settler;
   await requireGuestPaymentRight(userId);
   const judged = await assessGuestPayment(payment, orderInCart());
   if (judged.jenis !== 'siap') return refused(judged.alasan);
@@ -61,6 +67,11 @@ export async function settleBillFromGuestPayment(
   const tagihan = amountDue({ total: totals.total, deposit_amount: order.deposit_amount });
   if (tagihan !== guestPaymentAmount(payment)) {
     return refused('Tagihan di tablet tidak sama dengan uang tamu.', tagihan);
+  }
+  if (settler.takesOver && (await isHeldElsewhere(query, orderId))) {
+    await holdOrder(orderId);
+    // Its latest version has come with it.
+    return settleBillFromGuestPayment(payment, settler);
   }
   const sale = {
     orderId,

@@ -8,6 +8,7 @@ import { formatLastSyncTime, formatSyncAge } from './sync-age';
 import {
   countOverduePendingPayments,
   countPendingPayments,
+  MAYBE_SAME_MONEY,
   pendingDeviceText,
   pendingPaymentsText,
   refusedPaymentsText,
@@ -71,11 +72,23 @@ test('the warnings say since when, and what is known of another device', () => {
   expect(pendingPaymentsText({ jumlah: 3, sejak: PAID_AT }, now)).toBe(
     'Ada 3 pembayaran belum terkirim ke pusat sejak 11.00. Periksa internet lalu tekan Refresh.',
   );
-  const refused = { buyer: 'Citra', total: 27_700, reason: 'nota ini sudah dibayar di perangkat lain' };
+  const refused = {
+    buyer: 'Citra',
+    total: 27_700,
+    reason: 'nota ini sudah dibayar di perangkat lain',
+    isByQris: 0,
+  };
   const kept = 'Uangnya tetap tercatat di tablet ini.';
   expect(refusedPaymentsText(2, [refused, { ...refused, buyer: 'Siti' }])).toEqual([
     'Pembayaran Citra Rp\u00a027.700, Siti Rp\u00a027.700 ditolak pusat.',
     'Nota ini sudah dibayar di perangkat lain.',
+    kept,
+  ]);
+  // Two cashiers may have settled the bill with one transfer.
+  expect(refusedPaymentsText(1, [{ ...refused, isByQris: 1 }])).toEqual([
+    'Pembayaran Citra Rp\u00a027.700 ditolak pusat.',
+    'Nota ini sudah dibayar di perangkat lain.',
+    MAYBE_SAME_MONEY,
     kept,
   ]);
   expect(refusedPaymentsText(2, [refused])).toEqual(['2 pembayaran ditolak pusat.', kept]);

@@ -2,6 +2,7 @@ import { queryOptions } from '@tanstack/react-query';
 import { getFirst, query } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
 import { SETTLED_STATUS_SQL } from '@/db/order-status';
+import { TOOK_QRIS_SQL } from '@/db/pembayaran-nota';
 import { BATAS_TOLAK, isGivenUp, isOfGivenUpOrder } from '@/db/refused-rows';
 import { readSetting, settingUpsertStatement } from '@/db/settings';
 import { formatRupiah } from '@/lib/money/money';
@@ -72,12 +73,18 @@ interface RefusedBill {
   buyer: string;
   total: number;
   reason: string | null;
+  isByQris: number;
 }
+
+/** Two cashiers may have settled a bill with one transfer: then nothing has to go back. */
+export const MAYBE_SAME_MONEY =
+  'Bisa jadi uang QRIS-nya hanya masuk sekali: periksa mutasi bank sebelum mengembalikan uang.';
 
 /** Money that the server won't take as it stands: somebody has to look into it. */
 async function readRefusedPayments(outletId: string): Promise<{ count: number; text: string[] }> {
   const bills = await query<RefusedBill>(
-    `SELECT COALESCE(NULLIF(customer_name, ''), local_order_number) AS buyer, total, push_alasan AS reason
+    `SELECT COALESCE(NULLIF(customer_name, ''), local_order_number) AS buyer, total, push_alasan AS reason,
+       status = 'paid' AND ${TOOK_QRIS_SQL} AS isByQris
      FROM orders WHERE is_dirty = 1 AND outlet_id = ? AND ${SETTLED_STATUS_SQL} AND push_gagal >= ${BATAS_TOLAK}`,
     [outletId],
   );
@@ -99,7 +106,8 @@ export function refusedPaymentsText(count: number, bills: readonly RefusedBill[]
     ? `Pembayaran ${bills.map(({ buyer, total }) => `${buyer} ${formatRupiah(total)}`).join(', ')}`
     : `${count} pembayaran`;
   const reasons = areNamed ? bills.flatMap(({ reason }) => (reason ? asSentence(reason) : [])) : [];
-  return [`${whose} ditolak pusat.`, ...new Set(reasons), 'Uangnya tetap tercatat di tablet ini.'];
+  const advice = areNamed && bills.some(({ isByQris }) => isByQris) ? [MAYBE_SAME_MONEY] : [];
+  return [`${whose} ditolak pusat.`, ...new Set(reasons), ...advice, 'Uangnya tetap tercatat di tablet ini.'];
 }
 
 /** Whatever else the server won't take: a change to the menu, an expense, an unpaid bill. */

@@ -1,4 +1,5 @@
 import { query, runBatch, type BatchStatement } from '@/db/database';
+import { TOOK_QRIS_SQL } from '@/db/pembayaran-nota';
 import { BATAS_TOLAK } from '@/db/refused-rows';
 import { insertQuietly } from '@/db/statements';
 import { textOf } from '@/lib/parse-object';
@@ -33,6 +34,7 @@ export interface FailedOrder {
   waktu: string;
   alasan: string | null;
   gagal: number;
+  isByQris: number;
 }
 
 export interface FailedRow {
@@ -115,7 +117,7 @@ export function rejectionLogStatement(table: string, rowId: string, reason: stri
 export function listFailedPushOrders(outletId: string): Promise<FailedOrder[]> {
   return query(
     `SELECT id, local_order_number AS nomor, customer_name AS pembeli, total, created_at AS waktu, push_alasan AS alasan,
-       COALESCE(push_gagal, 0) AS gagal
+       COALESCE(push_gagal, 0) AS gagal, status = 'paid' AND ${TOOK_QRIS_SQL} AS isByQris
      FROM orders WHERE outlet_id = ? AND is_dirty = 1 AND push_gagal >= ${BATAS_TOLAK}
      ORDER BY created_at DESC`,
     [outletId],

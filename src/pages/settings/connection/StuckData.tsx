@@ -6,6 +6,7 @@ import { withCapital } from '@/lib/text';
 import { formatDateTime } from '@/lib/time';
 import { clearRejectedProposals } from '@/sync/pull/decisions';
 import { explainLocalRejection, tableLabel } from '@/sync/ground/held-rows-texts';
+import { MAYBE_SAME_MONEY } from '@/sync/ground/pending-money';
 import { forgetRefusedSettings } from '@/sync/push/outlet-settings';
 import { requeueFailedOrders, requeueFailedRows } from '@/sync/push/refusals';
 import { stuckDataQuery } from '@/sync/stuck-data.queries';
@@ -39,11 +40,16 @@ export function StuckData({ outletId, task }: { outletId: string; task: ScreenTa
           explanation="Pusat menolaknya berulang kali, jadi perangkat ini berhenti mencoba supaya tidak mengulang selamanya. Datanya tetap aman di sini."
           rows={failedOrders}
           others="nota lain"
-          row={({ nomor, pembeli, waktu, alasan, total }) => (
+          row={({ nomor, pembeli, waktu, alasan, total, isByQris }) => (
             <TroubleRow
               name={`#${nomor}`}
               aside={formatRupiah(total)}
-              detail={joined(pembeli, day(waktu), withCapital(alasan ?? ''))}
+              detail={joined(
+                pembeli,
+                day(waktu),
+                withCapital(alasan ?? ''),
+                isByQris === 1 && MAYBE_SAME_MONEY,
+              )}
             />
           )}
         >

@@ -16,6 +16,7 @@ import { buildShiftSummaryText } from '@/services/cash/shift-recap';
 import { getShiftSummary } from '@/services/cash/shift-summary.service';
 import { getShiftById, shiftRecapPeople } from '@/services/cash/shift.service';
 import { unmadeText } from '@/lib/order/unpaid-orders';
+import { hearNewsFirst } from '@/services/central/hear-news';
 import { madeOnlyBill, orderBillSummary, billTotalsOfNow } from '@/services/order/bill/amounts-due';
 import { printAtCounter, type PrintResult } from './print-result';
 import { loadReceiptData, type ReceiptData } from './receipt-data';
@@ -64,8 +65,12 @@ export function printReceiptAuto(
   });
 }
 
-/** The bill that guests see before they pay. Only what is made is on it, where the outlet bills no more. */
+/**
+ * The bill that guests see before they pay, with what other tablets have just changed of it. Only what is made is on it,
+ * where the outlet bills no more.
+ */
 export async function cetakTagihanNota(orderId: string, actorId: string | null): Promise<PrintResult> {
+  await hearNewsFirst();
   const data = await loadReceiptData(orderId);
   if (!data) return { status: 'gagal', pesan: 'Pesanan tidak ditemukan.' };
   if (data.order.status !== 'open' && data.order.status !== 'ready') {

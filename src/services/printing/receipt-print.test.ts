@@ -10,6 +10,7 @@ import { openTestDatabase } from '#test/database';
 import { FakePrinter, plugInPrinters } from '#test/printer/fake-bluetooth';
 import { readCode } from '#test/printer/read-code';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
+import { standInForSync } from '#test/sync-engine';
 import { cetakTandaTerimaDp } from './deposit-receipt';
 import { kodeAnggotaNota } from './receipt-data';
 import {
@@ -92,6 +93,23 @@ test('a bill asks only for what the kitchen has made', async () => {
     expect.stringMatching(new RegExp(`^2x ${dish.name} +${amount}$`)),
   ]);
   expect(await logged('bill_print')).toBe(1);
+});
+
+test('a bill is printed as other tablets have just left it', async () => {
+  const sale = cashSale(counter, await cartOf(1));
+  const { orderId } = await saveOrderOpen({ ...sale, deliveryPartnerId: null });
+  await runBatch([
+    settingUpsertStatement('sync_server_ready', '1'),
+    settingUpsertStatement('mode', 'online'),
+  ]);
+  standInForSync({
+    sinkronSegeraDanTunggu: async () => {
+      await run("UPDATE order_items SET quantity = 2, subtotal = 2 * unit_price, status = 'served'");
+      return true;
+    },
+  });
+  expect(await cetakTagihanNota(orderId, counter.seller)).toEqual({ status: 'tercetak' });
+  expect(printer.takeTexts()[0]).toMatch(/^2x /m);
 });
 
 test('a variant explains its price, also where a guest has ordered by phone', async () => {

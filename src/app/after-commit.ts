@@ -6,6 +6,8 @@ import { openDrawerOnCashEvent } from '@/stores/drawer-notice.store';
 import { tellKitchenOf, useKitchenPrintStore } from '@/stores/kitchen-print.store';
 import { useReceiptPrintStore } from '@/stores/receipt-print.store';
 
+const UNDOINGS: readonly CommittedChange['kind'][] = ['voided', 'refunded', 'returned'];
+
 /** The one place that knows what follows a stored change, in this order. */
 export function followCommits(): () => void {
   const stops = [onCommitted(follow), onUnsentChange(picuSinkronSegera)];
@@ -25,6 +27,7 @@ function follow(change: CommittedChange): void {
   if (change.kind === 'paid' && change.money.length === 1) {
     void tellGuest(change.orderId, change.money[0]!.method);
   }
+  if (UNDOINGS.includes(change.kind)) void forgetWhatCameBack();
 }
 
 /** Cash that comes or goes needs the drawer. */
@@ -76,6 +79,12 @@ async function tellKitchen(change: CommittedChange): Promise<void> {
     case 'cash':
     case 'reservation':
   }
+}
+
+/** Money that staff were asked to give back; the next sync would find it, too. */
+async function forgetWhatCameBack(): Promise<void> {
+  const { correctNotices } = await import('@/sync/bills/correct-notices');
+  await correctNotices().catch(() => undefined);
 }
 
 async function tellFloor({ orderId, userId }: OrderPaid): Promise<void> {

@@ -656,6 +656,42 @@ test('a dish that was called off here, and paid on another bill to which the ser
   expect(await listKeptNotices()).toEqual([]);
 });
 
+test.each<[string, () => Promise<unknown>]>([
+  ['that dish was returned here', () => giveBackOne('baru')],
+  ['that sale was voided here', () => voidOrder(undoing('baru'))],
+  [
+    'that dish was returned on another tablet',
+    async () => {
+      const { records } = server.business.sync;
+      const created_at = nowIso();
+      const refund = { order_id: 'baru', amount: 5000, method: 'cash', refund_at: created_at, created_at };
+      records.store('refunds', { id: 'retur', ...refund, outlet_id: counter.outlet.id, jenis: 'sebagian' });
+      const dish = { refund_id: 'retur', order_item_id: 'teh', quantity: 1, created_at };
+      records.store('refund_items', { id: 'a', ...dish });
+    },
+  ],
+  [
+    'that sale was given back on another tablet',
+    async () => server.business.sync.records.change('orders', 'baru', { refunded_at: nowIso() }),
+  ],
+])('what a guest has paid for a dish that was called off is asked for until %s', async (_, giveBack) => {
+  const { records } = server.business.sync;
+  storeBill();
+  await sync();
+  await cancelOrder(undoing('nota'));
+  const sale = { id: 'baru', status: 'paid', payment_method: 'cash', shift_id: counter.shiftId };
+  const bill = { local_order_number: 'B-2', subtotal: 5000, total: 5000, struk_kode: 'lain' };
+  records.store('orders', { ...records.find('orders', 'nota')!.data, ...sale, ...bill });
+  records.change('order_items', 'teh', { order_id: 'baru' });
+  await sync(2);
+  expect(await listKeptNotices()).toMatchObject([
+    { pesan: expect.stringMatching(/Retur Sebagian di nota B-2/) },
+  ]);
+  await giveBack();
+  await sync();
+  expect(await listKeptNotices()).toEqual([]);
+});
+
 test('a dish that was called off here is told of once where the server refuses the payment from here for one that had it', async () => {
   const { records } = server.business.sync;
   storeBill();

@@ -289,6 +289,7 @@ export const SCREENS = {
     path: '/kasir/history',
     title: 'Riwayat Order',
     icon: 'History',
+    signposts: ['lewat retur sebagian'],
     right: { menu: (menu) => menu.riwayat },
     menu: {
       id: 'riwayat',

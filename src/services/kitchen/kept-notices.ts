@@ -9,6 +9,9 @@ export interface KeptNotice {
   pesan: string;
 }
 
+/** What was told, each with what is to be told instead of it. */
+export type CorrectedNotices = (readonly [KeptNotice, readonly KeptNotice[]])[];
+
 /** Notices are kept by each tablet for itself, and money must not move twice. */
 export const ONCE_ONLY = 'Tablet lain mungkin menampilkan pesan ini juga. Lakukan sekali saja.';
 

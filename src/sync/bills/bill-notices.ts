@@ -1,11 +1,12 @@
 import { familyOf } from '@/lib/derived-id';
 import { groupBy } from '@/lib/group-by';
-import { formatQty, priceTimesQty } from '@/lib/money/quantity';
+import { formatQty, priceTimesQty, toMilli } from '@/lib/money/quantity';
 import { textOf } from '@/lib/parse-object';
 import { formatRupiah } from '@/lib/money/money';
 import { ONCE_ONLY, type KeptNotice } from '@/services/kitchen/kept-notices';
 import type { PulledRow } from '@/sync/ground/statement';
 import type { BillsHere } from './bill-change';
+import { overpaidNotice } from './overpaid-dishes';
 import type { Portion } from './portions';
 
 /** What no rule can settle: somebody has to do something. */
@@ -34,6 +35,7 @@ export function billNotices(
       const amount = formatRupiah(first!.amount);
       return {
         orderId: key,
+        sale: textOf(order.id),
         judul: 'Potongan belum dihitung',
         pesan: first!.mayBeMeant
           ? `Potongan ${amount} untuk ${guest} tidak ada saat bill-nya dibayar di perangkat lain. Tanyakan ke kasirnya dulu. Kalau potongan itu terlewat, kembalikan ${amount} kepada ${guest}.`
@@ -62,12 +64,18 @@ export function billNotices(
         pesan: `${names} untuk ${guest} ditambah di sini saat bill-nya diubah di perangkat lain. Masukkan lagi supaya ikut ditagih.${isKnownElsewhere ? ` ${ONCE_ONLY}` : ''}`,
       };
     }
-    const worth = dishes.reduce((sum, dish) => sum + worthOf(dish), 0);
-    return {
-      orderId: key,
-      judul: 'Dibayar terlalu banyak',
-      pesan: `${names} untuk ${guest} dibayar, padahal sudah dibayar atau dibatalkan di perangkat lain. Kembalikan ${formatRupiah(worth)} kepada ${guest} dari laci ${drawers.get(order.shift_id) ?? 'kasir'}. ${ONCE_ONLY}`,
-    };
+    const { line } = dishes[0]!;
+    return overpaidNotice(key, {
+      family: familyOf(textOf(line.id)),
+      orderId: textOf(order.id),
+      name: textOf(line.name),
+      quantity: dishes.reduce((sum, { quantity }) => sum + toMilli(quantity), 0) / 1000,
+      worth: dishes.reduce((sum, dish) => sum + worthOf(dish), 0),
+      guest,
+      number: textOf(order.local_order_number),
+      method: textOf(order.payment_method),
+      drawer: drawers.get(order.shift_id) ?? 'kasir',
+    });
   });
 }
 

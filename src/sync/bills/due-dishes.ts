@@ -1,16 +1,10 @@
-import { query, runBatch } from '@/db/background';
+import { query } from '@/db/background';
 import { familyOf } from '@/lib/derived-id';
 import { groupBy } from '@/lib/group-by';
 import { toMilli } from '@/lib/money/quantity';
 import { orderedPortions } from '@/lib/order/portion-id';
 import { textOf } from '@/lib/parse-object';
-import {
-  forgetNoticeStatement,
-  listKeptNotices,
-  noticeStatement,
-  type KeptNotice,
-} from '@/services/kitchen/kept-notices';
-import { useKitchenPrintStore } from '@/stores/kitchen-print.store';
+import type { CorrectedNotices, KeptNotice } from '@/services/kitchen/kept-notices';
 import { isCalledOff } from './bill-copy';
 import { billNotices } from './bill-notices';
 import { countPortions, stateOf, type Portion } from './portions';
@@ -39,18 +33,9 @@ export async function dueNotices(dishes: readonly Portion[]): Promise<DueNotice[
 }
 
 /** Others may have taken money for a dish, or called it off, before they heard that it had moved to a paid bill. */
-export async function correctDueNotices(): Promise<void> {
-  const told = (await listKeptNotices(query)).filter((notice): notice is DueNotice => 'late' in notice);
-  const changes = await Promise.all(
-    told.map(async (notice) => {
-      const now = await dueNotice(notice.bill, notice.late);
-      if (JSON.stringify(now) === JSON.stringify([notice])) return [];
-      return [forgetNoticeStatement(notice.orderId), ...now.map(noticeStatement)];
-    }),
-  );
-  if (changes.flat().length === 0) return;
-  await runBatch(changes.flat());
-  await useKitchenPrintStore.getState().muatKabar();
+export function stillDueNotices(told: readonly KeptNotice[]): Promise<CorrectedNotices> {
+  const due = told.filter((notice): notice is DueNotice => 'late' in notice);
+  return Promise.all(due.map(async (notice) => [notice, await dueNotice(notice.bill, notice.late)] as const));
 }
 
 /** None, if nothing is left to pay. */

@@ -9,7 +9,7 @@ import { noticeStatement } from '@/services/kitchen/kept-notices';
 import { useKitchenPrintStore } from '@/stores/kitchen-print.store';
 import type { PulledRow, PulledTables } from '@/sync/ground/statement';
 import { isCalledOff, isSettled } from './bill-copy';
-import { correctDueNotices, dueNotices } from './due-dishes';
+import { dueNotices } from './due-dishes';
 import { isMoved, wasSeen } from './line-reasons';
 
 const KEY = 'menu_terlewat';
@@ -30,7 +30,6 @@ export async function followPassedDishes(
   isLastPart: boolean,
   unpaid: readonly PassedDish[],
 ): Promise<void> {
-  if (isLastPart) await correctDueNotices();
   const stored = JSON.parse((await readSetting(KEY, query)) ?? '[]') as PassedDish[];
   const late = [...(await findLateDishes(tables)), ...unpaid];
   const known = new Set(late.map(({ line }) => line.id));

@@ -14,6 +14,7 @@ import {
 import type { SyncProgress } from '@/sync/push/push.service';
 import { guestsWhoLeftStatements } from '@/services/order/ground/deposit';
 import { tellLostDeposits } from '@/sync/crossed/lost-deposits';
+import { correctNotices } from '@/sync/bills/correct-notices';
 import { joinPulledBills } from '@/sync/bills/join-pulled-bills';
 import type { LeftOutDishes } from '@/sync/bills/left-out-dishes';
 import { findLeftOutDishes } from '@/sync/bills/pulled-bills';
@@ -99,6 +100,7 @@ export async function applyPullAnswer(
   if (isLastPart) await tellLostDeposits();
   await followPassedDishes(facts.tables, isLastPart, unpaid);
   await tellOutpaidDishes(facts.tables);
+  if (isLastPart) await correctNotices();
   if (isLastPart) await forgetRefusedPayments();
   await takeOutDoubledReturns(facts.tables);
   await giveBackPoints(facts.tables);

@@ -70,6 +70,8 @@ function simulateBeside(kind: Kind, count: number, first: number): Promise<numbe
 }
 
 interface Played {
+  /** What it is about, where not all are about the same. */
+  name?: string;
   faults: string[];
   story: string[];
   /** Where it is about kitchens. */
@@ -85,11 +87,12 @@ async function simulateHere(kind: Kind, count: number, first: number): Promise<v
     // Some days end in a hall where people play.
     const parts = kind === 'days' && seed % HALL_EVENINGS === 0 ? [playKind, playHall] : [playKind];
     for (const play of parts) {
-      const { faults: found, story, wrongPaper = [] } = (await play(stage, seed)) as Played;
+      const { name: about = '', faults: found, story, wrongPaper = [] } = (await play(stage, seed)) as Played;
       const faults = [...found, ...wrongPaper];
       if (count === 1) console.info(story.join('\n'));
       if (faults.length === 0) continue;
-      console.error(`${name} ${seed} (npm run simulate -- ${kind} 1 ${seed}):\n  ${faults.join('\n  ')}`);
+      const what = `${name} ${seed} (npm run simulate -- ${kind} 1 ${seed}): ${about}`.trimEnd();
+      console.error([what, ...faults].join('\n  '));
       process.exitCode = 1;
     }
   }

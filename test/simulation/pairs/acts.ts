@@ -246,6 +246,7 @@ function orderByPhone({ business, bills, phoneDish, book, random }: Hand, isBesi
   addLine(business, orderId, records.find('menu_items', phoneDish)!.data, 1);
   book.add('ordered', phoneDish, 1);
   book.add('byGuests', phoneDish, 1);
+  if (isBeside) book.add('beside', phoneDish, 1);
 }
 
 export async function save({ tablet: { app }, counter }: Hand): Promise<string> {

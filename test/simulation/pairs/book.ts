@@ -2,21 +2,34 @@ import { tailFor, tailOf } from '@/lib/derived-id';
 import type { CartLine } from '@/lib/order/cart-line';
 
 /** What people did with one dish, in portions. */
-interface Portions {
+export interface Portions {
   name: string;
   price: number;
   ordered: number;
   calledOff: number;
+  /** By a second person, who hadn't heard of the first. */
+  calledOffAgain: number;
   paid: number;
   made: number;
-  /** Of those ordered, by phone. */
+  /** Of those ordered, by phone; and of these, beside the bill. */
   byGuests: number;
+  beside: number;
   /** How many were ordered at happy hour, and what each of them costs less. */
   reduced: number;
   reduction: number;
 }
 
-const UNTOUCHED = { ordered: 0, calledOff: 0, paid: 0, made: 0, byGuests: 0, reduced: 0, reduction: 0 };
+const UNTOUCHED = {
+  ordered: 0,
+  calledOff: 0,
+  calledOffAgain: 0,
+  paid: 0,
+  made: 0,
+  byGuests: 0,
+  beside: 0,
+  reduced: 0,
+  reduction: 0,
+};
 
 interface Discount {
   amount: number;
@@ -63,7 +76,7 @@ export class Book {
     this.dishes.set(menu_item_id, { name, price, ...UNTOUCHED });
   }
 
-  add(what: 'ordered' | 'calledOff' | 'paid' | 'byGuests', dish: string, portions: number): void {
+  add(what: 'ordered' | 'calledOff' | 'paid' | 'byGuests' | 'beside', dish: string, portions: number): void {
     this.dishes.get(dish)![what] += portions;
   }
 
@@ -83,7 +96,9 @@ export class Book {
     const { most, off } = this.#calledOff.get(id) ?? { most: 0, off: 0 };
     const line = { most: Math.max(most, quantity), off: 0 };
     line.off = Math.min(line.most, off + portions);
-    this.isCalledOffTwice ||= off + portions > line.most;
+    const again = off + portions - line.off;
+    this.isCalledOffTwice ||= again > 0;
+    this.dishes.get(dish)!.calledOffAgain += again;
     this.#calledOff.set(id, line);
     this.add('calledOff', dish, line.off - off);
     // What was made of it has gone, too.

@@ -59,6 +59,11 @@ export class Kitchen {
     return (ARRANGEMENTS[this.arrangement].named as readonly string[]).includes('pusat');
   }
 
+  /** More than one tablet prints. */
+  get hasMany(): boolean {
+    return this.#printers.size > 1;
+  }
+
   /** What the app finds when it starts. */
   plugIn(tablet: Tablet): void {
     const printers = this.#printers.get(tablet);

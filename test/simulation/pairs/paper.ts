@@ -1,5 +1,5 @@
 import { RENT_ITEM_ID } from '#test/central-server/arena/rent-bills';
-import type { Book } from './book';
+import type { Book, Portions } from './book';
 import type { Kitchen, PrintedSheet } from './kitchen';
 import type { Told } from './told';
 
@@ -16,46 +16,59 @@ const MAY_BE_PRINTED = 'MUNGKIN SUDAH TERCETAK';
 
 /**
  * Where the cooks would make something else than people ordered: each portion is told once, and once that it is off.
- * Of what guests have ordered, two tablets may say that.
+ * Two tablets may say that of what guests have ordered, and where both have called it off.
  */
 export function findPaperFaults(kitchen: Kitchen, book: Book, told: Told): string[] {
-  return [...book.dishes].flatMap(([id, { name, ordered, calledOff, byGuests }]) => {
-    if (id === RENT_ITEM_ID) return [];
+  const dishes = [...book.dishes].filter(([id]) => id !== RENT_ITEM_ID);
+  return dishes.flatMap(([id, portions]) => {
+    const { name, ordered, calledOff, byGuests } = portions;
     const toEnter = told.missing.get(id) ?? 0;
-    const isHeard = byGuests === 0 || kitchen.hearsGuests;
-    const [most, wanted] = isHeard ? [ordered, ordered - calledOff - toEnter] : [0, 0];
-    const read = readAll(kitchen.sheets, name);
-    const needless = read.calledOff - (read.printed - wanted);
-    const isToldRight =
-      read.printed <= most &&
-      needless >= 0 &&
-      needless <= Math.min(calledOff, byGuests) &&
-      read.changed === 0;
-    // What is weighed gets one for all of it.
-    const isLabelledRight = read.stickers >= Math.floor(wanted) && read.stickers <= Math.ceil(most);
-    if (isToldRight && isLabelledRight) return [];
-    const who = byGuests > 0 ? ' by guests' : '';
-    const others = toEnter > 0 ? `, ${toEnter} to be entered again` : '';
+    const all = readAll(kitchen.sheets, name);
+    if (isToldRight(all, portions, toEnter, kitchen)) return [];
     const said = kitchen.tablets.flatMap((_, index) => {
-      const own = readAll(
-        kitchen.sheets.filter(({ tablet }) => tablet === index),
-        name,
-      );
-      return textOf(own).length > 0 ? [`K${index + 1} printed ${textOf(own).join(', ')}`] : [];
+      const sheets = kitchen.sheets.filter(({ tablet }) => tablet === index);
+      const own = textOf(readAll(sheets, name));
+      return own ? [`K${index + 1} printed ${own}`] : [];
     });
-    return [
-      `paper: ${name}: ${ordered} ordered${who}, ${calledOff} called off${others}; ${said.join('; ') || 'nobody printed it'}`,
+    const wish = [
+      `${ordered} ordered${byGuests > 0 ? ' by guests' : ''}`,
+      `${calledOff} called off`,
+      ...(toEnter > 0 ? [`${toEnter} to be entered again`] : []),
     ];
+    return [`paper: ${name}: ${wish.join(', ')}; ${said.join('; ') || 'nobody printed it'}`];
   });
 }
 
-function textOf({ printed, calledOff, changed, stickers }: Read): string[] {
-  return [
+function isToldRight(
+  { printed, calledOff: told, changed, stickers }: Read,
+  { ordered, calledOff, calledOffAgain, byGuests, beside }: Portions,
+  toEnter: number,
+  { hearsGuests, hasMany }: Kitchen,
+): boolean {
+  // Nobody prints orders of their own that no tablet is named for.
+  const unheard = hearsGuests ? 0 : beside;
+  const most = ordered - unheard;
+  const toldTwice = hasMany ? Math.min(calledOff, byGuests) + calledOffAgain : 0;
+  // Whether those were called off nobody could tell.
+  const wishes = Array.from({ length: Math.min(unheard, calledOff) + 1 }, (_, unheardOff) =>
+    Math.max(0, most - (calledOff - unheardOff) - toEnter),
+  );
+  const isRight = wishes.some((wanted) => {
+    const needless = told - (printed - wanted);
+    return needless >= 0 && needless <= toldTwice && stickers >= Math.floor(wanted);
+  });
+  // What is weighed gets one sticker for all of it.
+  return isRight && printed <= most && changed === 0 && stickers <= Math.ceil(most);
+}
+
+function textOf({ printed, calledOff, changed, stickers }: Read): string {
+  const said = [
     ...(printed > 0 ? [`${printed}x`] : []),
     ...(calledOff > 0 ? [`BATAL ${calledOff}x`] : []),
     ...(changed > 0 ? [`UBAH ${changed}x`] : []),
     ...(stickers > 0 ? [`${stickers} stickers`] : []),
   ];
+  return said.join(', ');
 }
 
 function readAll(sheets: readonly PrintedSheet[], dish: string): Read {

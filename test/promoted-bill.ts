@@ -2,6 +2,7 @@ import { getFirst, query, run, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertRow } from '@/db/statements';
 import { sumLineNet } from '@/lib/money/order-totals';
+import type { CartLine } from '@/lib/order/cart-line';
 import { tolakBarang } from '@/services/bills/reject-item';
 import { saveBillFromCart } from '@/services/bills/save-bill';
 import { voucherDiscount } from '@/services/customers/voucher-code';
@@ -37,7 +38,7 @@ const TYPES = [
   'discount_order',
   'voucher',
 ] as const;
-const VISITS = 2;
+const VISITS = 3;
 const ROUNDING = 2;
 const cart = useCartStore.getState;
 
@@ -257,6 +258,7 @@ class PromotedBill {
   #check(ordered = this.#ordered): void {
     const before = shown();
     this.#tell(`  ${before.text}`);
+    if (sumLineNet(gifts()) > 0) this.faults.push(`${before.text}, though gifts cost nothing`);
     cart().reprice();
     this.#expectSame(before);
     const isComparable = this.#orderId === null || (this.#isPlain && isWithoutHistory(this.#promotions));
@@ -316,5 +318,9 @@ function portions(items = cart().items): number {
 }
 
 function giftPortions(): number {
-  return portions(cart().items.filter((line) => line.added_by_promo));
+  return portions(gifts());
+}
+
+function gifts(): CartLine[] {
+  return cart().items.filter((line) => line.added_by_promo);
 }

@@ -89,7 +89,9 @@ class Table {
   refuseGift(): this {
     const gift = this.bill.items.find((one) => one.added_by_promo)!;
     this.refused.add(gift.added_by_promo!);
-    return this.change((items) => items.filter((one) => one !== gift));
+    this.change((items) => items.filter((one) => one !== gift));
+    if (gift.diproses) this.bill = { ...this.bill, hadiahDitarik: [{ ...gift, discount: null }] };
+    return this;
   }
 
   save(time = this.time): this {
@@ -103,6 +105,13 @@ class Table {
     this.time = time;
     // Whoever opens the bill again knows only what is stored.
     this.refused = new Set();
+    return this;
+  }
+
+  /** The kitchen has made all that is saved. */
+  cook(): this {
+    const items = this.bill.items.map((one) => ({ ...one, diproses: true as const }));
+    this.saved = this.bill = { ...this.bill, items };
     return this;
   }
 
@@ -255,6 +264,20 @@ test.each<[string, () => Table, number]>([
   ],
 ])('each gift stands for what earned it: %s', (_, order, gifts) => {
   expect(order().gifts).toBe(gifts);
+});
+
+const made = () => new Table(CAKE).add('kopi').add('nasi').save().cook();
+test.each<[string, () => Table, number]>([
+  ['what earned it was called off', () => made().set('nasi', 0).save().add('nasi'), kopi + nasi],
+  ['nobody wanted it', () => made().refuseGift().save().add('nasi'), kopi + 2 * nasi],
+  [
+    'its bill is joined',
+    () => made().set('nasi', 0).save().join(new Table(CAKE).add('nasi').save()),
+    kopi + nasi,
+  ],
+])('a made gift comes back for nothing, after %s', (_, order, total) => {
+  const table = order();
+  expect([table.total, table.gifts > 0]).toEqual([total, true]);
 });
 
 test('an order promotion is chosen anew when dishes come, and staff have the last word', () => {

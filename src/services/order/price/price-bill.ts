@@ -122,7 +122,9 @@ function promoLines(
   const given = promotionsByOrder(saved);
   return items.map((line) => {
     const item = offers.items.get(line.menu_item_id);
-    const { discount, jumlah_tersimpan: quantity, ordered_at: at = '' } = saved.get(line.line_id) ?? line;
+    // A gift that comes back is given anew.
+    const before = line.dipulihkan ? undefined : (saved.get(line.line_id) ?? line);
+    const { discount, jumlah_tersimpan: quantity, ordered_at: at = '' } = before ?? {};
     const promotion = discount?.source === 'promo' ? discount : null;
     return {
       ...line,

@@ -6,6 +6,7 @@ import { askBeforePayment } from '@/services/bills/ask-before-payment';
 import { changedSinceOpened } from '@/services/bills/bill-news';
 import { satukanTagihan } from '@/services/bills/bill-orders';
 import { checkBillWithServer } from '@/services/bills/central-check';
+import { gabungBillSebagian, gabungBillSemua } from '@/services/bills/merge-bills';
 import { tolakBarang } from '@/services/bills/reject-item';
 import { reloadBillFromCentral } from '@/services/bills/reload-bill';
 import { resumeOrderToCart } from '@/services/order/bill/resume-order';
@@ -216,6 +217,29 @@ test('a bill that was paid elsewhere is told, and neither charged nor loaded aga
   });
   expect(await check()).toMatchObject({ jenis: 'final', isi: { status: 'paid' } });
   await expect(reload()).rejects.toThrow('Bill ini sudah selesai di pusat. Jangan terima uang lagi.');
+});
+
+test('a bill that was paid elsewhere joins no other, nor does a dish of it, though no news have come', async () => {
+  const { records } = server.business.sync;
+  const user = useAuthStore.getState().currentUser!.id;
+  const [dish] = cart().items;
+  cart().clearCart();
+  useCartStore.setState({ items: await cartOf(1, 1), customerName: 'Budi' });
+  const { orderId: other } = await keepCart();
+  await syncNow(true);
+  const paid = 'sudah dibayar atau ditutup di perangkat lain. Jangan terima uang lagi.';
+  records.change('orders', orderId, { status: 'paid' });
+  await expect(gabungBillSemua(other, [orderId], user)).rejects.toThrow(paid);
+  await expect(gabungBillSemua(orderId, [other], user)).rejects.toThrow(paid);
+  const part = [{ id: dish!.line_id, jumlah: 1 }];
+  await expect(gabungBillSebagian(other, orderId, part, user)).rejects.toThrow('Sudah dibayar.');
+
+  // What was paid there by itself stays out.
+  records.change('orders', orderId, { status: 'open' });
+  records.change('order_items', dish!.line_id, { cancelled: 1 });
+  await gabungBillSemua(other, [orderId], user);
+  const joined = await query('SELECT quantity FROM order_items WHERE order_id = ?', [other]);
+  expect(joined).toEqual([{ quantity: 1 }, { quantity: 1 }]);
 });
 
 test.each<[string, Trouble, string]>([

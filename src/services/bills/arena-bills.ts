@@ -12,6 +12,7 @@ import { billsMadeItemsOnly } from '@/services/order/bill/amounts-due';
 import { hasDeposit } from '@/services/order/ground/deposit';
 import type { OrderRow } from '@/services/order/ground/order-row';
 import { readUnpaidOrders } from './bill-orders';
+import { assertBillsUnpaid } from './central-check';
 import {
   joinBill,
   openOrdersOfChoice,
@@ -34,6 +35,7 @@ export async function periksaGabungKeArena(choice: BillMergeChoice): Promise<voi
   if (ids.length === 0) throw new Error(`${PESAN_BILL_TUTUP} Pilih bill lain.`);
   assertSomethingChosen(choice);
   for (const id of ids) await holdOrder(id);
+  await assertBillsUnpaid(ids);
   for (const order of await readOrders(ids)) assertMayJoin(order, null);
 }
 

@@ -18,6 +18,7 @@ import { sinkronSegeraDanTunggu } from '@/lib/sync-request';
 import { denganBatasWaktu, GalatBatasWaktu } from '@/lib/web/ambil-berbatas';
 import { isOnline } from '@/platform/lifecycle';
 import { askServer } from '@/services/central/ask-server';
+import { getOrderOrFail } from '@/services/order/ground/order-row';
 
 /** A paying guest waits no longer for the server, whatever it does. */
 export const BATAS_PERIKSA_BILL_MS = 3000;
@@ -109,6 +110,23 @@ export async function assertDishesUnpaid(orderId: string, lineIds: readonly stri
   await sinkronSegeraDanTunggu(BATAS_TUNGGU_SINKRON_MS);
   const names = gone.map(({ nama }) => nama).join(', ');
   throw new Error(`${names} sudah dibayar atau dipindah di perangkat lain. Pilih lagi menunya.`);
+}
+
+/**
+ * Before whole bills become one: the same for all of them at once. What was only called off elsewhere is called off
+ * here first.
+ */
+export async function assertBillsUnpaid(orderIds: readonly string[]): Promise<void> {
+  const answers = await Promise.all(orderIds.map((id) => fetchServerBillCheck(id)));
+  const bills = answers.filter((bill) => typeof bill !== 'string');
+  const closed = bills.find(({ status }) => STATUS_BILL_FINAL.includes(status));
+  if (closed) {
+    const { local_order_number: number } = await getOrderOrFail(closed.id);
+    throw new Error(`Nota ${number} sudah dibayar atau ditutup di perangkat lain. Jangan terima uang lagi.`);
+  }
+  for (const bill of bills) {
+    if (await serverCancelledStillLive(bill.id, bill)) await recheckBillAfterSync(bill.id);
+  }
 }
 
 const ACKNOWLEDGED = {

@@ -6,6 +6,7 @@ import { coversWholeBill, type SplitChoice } from '@/lib/money/bill-split';
 import { movedNote } from '@/lib/order/bill-notes';
 import type { OpenBillCard } from '@/lib/order/open-bill';
 import { mayMergeOrder, notaUntukDisatukan, readUnpaidOrders } from './bill-orders';
+import { assertBillsUnpaid, assertDishesUnpaid } from './central-check';
 import { mergeOpenOrders } from './merge-orders';
 import { tellDivided } from './split-bill';
 import { bacaBarisPisah } from './split-lines';
@@ -47,8 +48,10 @@ export async function gabungBillSemua(
   await assertMergeTarget(targetId);
   for (const id of own) await holdOrder(id);
   const ids = orderIds.filter((id) => id !== targetId && !own.includes(id));
-  for (const { id } of await readOrders(ids)) await holdOrder(id);
-  // Read anew: taking an order over brings its latest version.
+  const open = (await readOrders(ids)).map(({ id }) => id);
+  for (const id of open) await holdOrder(id);
+  await assertBillsUnpaid([targetId, ...own, ...open]);
+  // Read anew: both may have brought its latest version.
   const found = new Map((await readOrders(ids)).map((order) => [order.id, order]));
   const orders = ids.flatMap((id) => found.get(id) ?? []);
   const refused = orders.find((order) => !mayMergeOrder(order));
@@ -86,6 +89,8 @@ export async function gabungBillSebagian(
     throw new Error('Pesanan dari shift sebelumnya tidak bisa digabung sebagian. Bayar nota itu sendiri.');
   }
   const moved = choices.filter(({ jumlah }) => jumlah > 0);
+  const dishes = moved.map(({ id }) => id);
+  await Promise.all([assertBillsUnpaid([targetId, ...own]), assertDishesUnpaid(sourceId, dishes)]);
   const keterangan = movedNote(source?.local_order_number ?? '');
   const part = { orderId: sourceId, choices: moved, userId, options: { keterangan } };
   const divided = (await mergeOpenOrders(targetId, own, { takesTableOf: own, part }))!;

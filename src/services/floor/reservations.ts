@@ -7,6 +7,7 @@ import type { Tables } from '@/db/rows';
 import { hasChanges, insertRow, updateRow } from '@/db/statements';
 import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import { committed } from '@/lib/committed';
+import { newRelatedId } from '@/lib/derived-id';
 import { isOverReservation, type ReservationStatus } from '@/lib/floor/reservation';
 import { isPastArrivalGrace } from '@/lib/floor/reservation-times';
 import type { DebtPaymentMethod } from '@/lib/money/debt-payment';
@@ -313,7 +314,8 @@ function change(
   if (!isDeposit(amount)) throw new Error('Nominal deposit tidak valid.');
   const received = amount - stored;
   const description = `DP reservasi: ${patch.customerName?.trim() ?? reservation.customer_name}`;
-  const deposit = { id: newId(), amount: received, method, description, userId };
+  // Another tablet may be receiving it, too: by their ids both are known as one deposit's.
+  const deposit = { id: newRelatedId(reservation.id), amount: received, method, description, userId };
   const cash = putIntoDrawer(drawer, deposit, CASH_NEEDS_SHIFT);
   return {
     obstacles: [reservationChanged(reservation), ...cash.obstacles],

@@ -30,7 +30,14 @@ export async function tellCrossedMoney(
       const found = await Promise.all(
         [
           ...(isLastPart
-            ? [overpaidDebts, overpaidSuppliers, overusedVouchers, uncountedCash, doubledRefunds]
+            ? [
+                overpaidDebts,
+                overpaidSuppliers,
+                overusedVouchers,
+                uncountedCash,
+                doubledDeposits,
+                doubledRefunds,
+              ]
             : []),
           doubledBirthdays(claims),
           doubledReturns(refunds, orders),
@@ -137,6 +144,27 @@ const doubledRefunds: Find = async (read, since) => {
     judul: 'DP dikembalikan dua kali',
     pesan: `DP ${name} sudah dikembalikan di perangkat lain. Minta kembali ${formatRupiah(amount)} dari ${name} untuk laci ${drawer}.`,
   }));
+};
+
+/** Guests whose one deposit came to two drawers: its cash stands under ids that are related to the reservation's. */
+const doubledDeposits: Find = async (read, since) => {
+  const family = `BETWEEN SUBSTR(pesan.id, 1, ${FAMILY_LENGTH}) AND SUBSTR(pesan.id, 1, ${FAMILY_LENGTH}) || '~'`;
+  const rows = await read<Overpaid>(
+    `SELECT masuk.id, pesan.customer_name AS name, ${drawerOf('masuk')} AS drawer,
+       (SELECT SUM(amount) FROM cash_mutations WHERE id ${family}) - pesan.deposit_amount AS over
+     FROM dining_reservations AS pesan CROSS JOIN cash_mutations AS masuk ON masuk.id ${family}
+     WHERE pesan.reservation_date >= SUBSTR(?1, 1, 10) AND masuk.created_at > ?1 AND EXISTS (
+       SELECT 1 FROM cash_mutations AS awal WHERE awal.id ${family}
+         AND (awal.amount, awal.created_at, awal.id) < (masuk.amount, masuk.created_at, masuk.id))`,
+    [since],
+  );
+  return rows
+    .filter(({ over }) => over > CENTS)
+    .map(({ id, name, over, drawer }) => ({
+      id,
+      judul: 'DP diterima dua kali',
+      pesan: `DP ${name} juga diterima di perangkat lain. Kembalikan ${formatRupiah(over)} kepada ${name} dari laci ${drawer}.`,
+    }));
 };
 
 /** Refunds of later days take from what a closed drawer once held; only what came to it matters. */

@@ -48,6 +48,16 @@ export const EDITS: Readonly<Record<string, Matter>> = {
     look: 'SELECT deposit_amount, deposit_method, notes FROM dining_reservations WHERE id = ?',
     right: [40_000, 'cash', 'Kursi bayi'],
   },
+  'the same deposit is received on both': {
+    ...ofGuests(
+      changeBooking({ depositAmount: 40_000, depositMethod: 'cash' }),
+      changeBooking({ depositAmount: 40_000, depositMethod: 'cash' }),
+    ),
+    look: `SELECT (SELECT SUM(amount) FROM cash_mutations WHERE type = 'cash_in') = deposit_amount
+      FROM dining_reservations WHERE id = ?`,
+    right: [1],
+    isTold: true,
+  },
   'a customer gets one name, and another': {
     ...ofCustomer(changeCustomer({ name: 'Bu Tini' }), changeCustomer({ name: 'Bu Wati' })),
     look: 'SELECT name FROM customers WHERE id = ?',

@@ -68,14 +68,15 @@ export const NOT_YET_MADE_SQL = `(COALESCE(oi.cancelled, 0) = 0
   AND COALESCE(oi.jumlah_dibuat, 0) < oi.quantity - ${REFUNDED_QTY_SQL}
   AND NOT ${IS_SERVICE_SQL})`;
 
-/** When the line `oi` of the order `o` was first sent to the kitchen. */
+/** When the line `oi` of the order `o` was first sent to the kitchen, by the central server's clock. */
 export const DISPATCHED_SQL = `COALESCE(oi.created_at, o.created_at)`;
 
 /** Whether the guests of the order `o` had ordered something before the line `oi`. */
 export const IS_ADDITION_SQL = `(EXISTS (SELECT 1 FROM order_items AS lain WHERE lain.order_id = o.id
     AND datetime(COALESCE(lain.created_at, o.created_at)) < datetime(${DISPATCHED_SQL}))
-  OR EXISTS (SELECT 1 FROM orders AS nota WHERE nota.tagihan_tamu_id = NULLIF(o.tagihan_tamu_id, '')
-    AND nota.id <> o.id AND datetime(nota.created_at) < datetime(${DISPATCHED_SQL})))`;
+  OR EXISTS (SELECT 1 FROM orders AS nota LEFT JOIN order_items AS awal ON awal.order_id = nota.id
+    WHERE nota.tagihan_tamu_id = NULLIF(o.tagihan_tamu_id, '') AND nota.id <> o.id
+      AND datetime(COALESCE(awal.created_at, nota.created_at)) < datetime(${DISPATCHED_SQL})))`;
 
 export async function madePortionsByLine(
   orderIds: readonly string[],

@@ -1,4 +1,5 @@
 import { parseObject } from '@/lib/parse-object';
+import { nowIso, parseStoredTime } from '@/lib/time';
 
 /** How far the central server's clock is ahead of this tablet's, and when that was seen, by this tablet's own. */
 export interface ClockLead {
@@ -22,9 +23,27 @@ let lead = NO_LEAD;
  * noted by a clock that is wrong. What people read, and the day that it belongs to, goes by the tablet's own.
  */
 export function serverNowIso(): string {
-  const now = Date.now();
+  return toServerTime(nowIso());
+}
+
+/** The same for a moment that this tablet's clock has told. */
+export function toServerTime(time: string): string {
+  return shifted(time, leadNow());
+}
+
+/** What this tablet's clock showed when that was noted: for people, who compare it with what the clock shows now. */
+export function toOwnTime(time: string): string {
+  return shifted(time, -leadNow());
+}
+
+function leadNow(): number {
   // Somebody has set the clock back since: as far as this tablet knows, it is right now.
-  return new Date(now < lead.seenAt ? now : now + lead.ms).toISOString();
+  return Date.now() < lead.seenAt ? 0 : lead.ms;
+}
+
+function shifted(time: string, ms: number): string {
+  const at = parseStoredTime(time).getTime();
+  return ms === 0 || Number.isNaN(at) ? time : new Date(at + ms).toISOString();
 }
 
 /** As it was stored: the tablet may have started without a network. */

@@ -2,6 +2,7 @@ import type { BatchStatement } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertRow } from '@/db/statements';
 import { derivedId } from '@/lib/derived-id';
+import { toServerTime } from '@/lib/server-clock';
 import type { StoredBill, StoredLine } from '@/services/order/ground/stored-bill';
 
 export interface LineCopy {
@@ -129,6 +130,6 @@ function kitchenState(
     jumlah_dibuat: dibuat,
     jumlah_diantar: diantar,
     status: reached,
-    ready_at: reached === status ? ready_at : ready_at || now,
+    ready_at: reached === status ? ready_at : ready_at || toServerTime(now),
   };
 }

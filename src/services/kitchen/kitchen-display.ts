@@ -13,6 +13,7 @@ import {
 } from '@/db/order-status';
 import type { KitchenCard, KitchenCardItem } from '@/lib/kitchen/kitchen-cards';
 import { dishName } from '@/lib/order/dish-name';
+import { toOwnTime } from '@/lib/server-clock';
 
 /** How long a paid order stays on the display. */
 export const KITCHEN_PAID_WINDOW_HOURS = 24;
@@ -99,7 +100,7 @@ function newCard(kunci: string, row: Row, item: KitchenCardItem): KitchenCard {
     order_status,
     table_number,
     arena_meja,
-    created_at: row.dikirim,
+    created_at: toOwnTime(row.dikirim),
     items: [item],
   };
 }

@@ -1,6 +1,6 @@
 import { query, runBatch, type BatchStatement, type SqlValue } from '@/db/database';
 import { marks } from '@/db/statements';
-import { nowIso } from '@/lib/time';
+import { serverNowIso } from '@/lib/server-clock';
 
 /**
  * What the kitchen tells of its work. It holds no order, so nothing here asks who does. Each mark is one
@@ -14,7 +14,7 @@ export function markLineReady(...lineIds: string[]): Promise<void> {
       lineStatement(
         id,
         `status = 'ready', ready_at = COALESCE(NULLIF(ready_at, ''), ?)`,
-        [nowIso()],
+        [serverNowIso()],
         'pending',
       ),
     ),
@@ -51,7 +51,7 @@ export async function markItemsMade(lineId: string, count: number, isServed: boo
          ${isServed ? `, jumlah_diantar = ${reached}` : ''},
          status = CASE WHEN ${isWhole} THEN '${isServed ? 'served' : 'ready'}' ELSE status END
          ${isServed ? '' : `, ready_at = CASE WHEN ${isWhole} THEN COALESCE(NULLIF(ready_at, ''), ?) ELSE ready_at END`}`,
-        [...portions, ...(isServed ? portions : []), count, ...(isServed ? [] : [count, nowIso()])],
+        [...portions, ...(isServed ? portions : []), count, ...(isServed ? [] : [count, serverNowIso()])],
         'pending',
       ),
     ],

@@ -12,6 +12,7 @@ import {
   UNPAID_STATUS_SQL,
 } from '@/db/order-status';
 import { marks } from '@/db/statements';
+import { toOwnTime } from '@/lib/server-clock';
 
 /** A dish that still has to be made. */
 export interface QueueLine {
@@ -87,7 +88,7 @@ export async function daftarAntrean(outletId: string): Promise<QueueLine[]> {
      ${QUEUE_SQL} ORDER BY datetime(dikirim), o.created_at, oi.rowid`,
     [outletId],
   );
-  return rows.map((row) => ({ ...row, tambahan: row.tambahan === 1 }));
+  return rows.map((row) => ({ ...row, dikirim: toOwnTime(row.dikirim), tambahan: row.tambahan === 1 }));
 }
 
 export async function hitungAntrean(outletId: string): Promise<number> {

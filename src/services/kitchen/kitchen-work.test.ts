@@ -1,10 +1,12 @@
-import { beforeEach, describe, expect, test } from 'vitest';
+import { beforeEach, describe, expect, onTestFinished, test } from 'vitest';
 import { openTestDatabase } from '#test/database';
 import { promotion } from '#test/promotions';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import { getFirst, query, run, runBatch } from '@/db/database';
 import { insertRow } from '@/db/statements';
+import { minutesSince } from '@/lib/kitchen/kitchen-board';
 import { flattenKitchenCards, kitchenReadyCards, kitchenToMakeCards } from '@/lib/kitchen/kitchen-cards';
+import { recallClockLead } from '@/lib/server-clock';
 import { tolakBarang } from '@/services/bills/reject-item';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import { saveOrder } from '@/services/order/pay/save-paid';
@@ -114,6 +116,33 @@ test('later dishes come as a card of their own, after what was sent in between',
     false,
     true,
   ]);
+});
+
+test('a tablet whose clock is wrong has its dishes in their place, as old as they are', async () => {
+  const minutes = (count: number) => count * 60_000;
+  recallClockLead(JSON.stringify({ ms: minutes(15), seenAt: 0 }));
+  onTestFinished(() => recallClockLead(null));
+  const before = await openBill(1);
+  const sent = new Date(Date.now() + minutes(15 - 5)).toISOString();
+  await run('UPDATE order_items SET created_at = ?', [sent]);
+  const { orderId, lines } = await openBill(1);
+  const now = Date.now();
+  const board = await cards();
+  expect(board.map(({ id, created_at }) => [id, minutesSince(created_at, now)])).toEqual([
+    [before.orderId, 5],
+    [orderId, 0],
+  ]);
+  expect((await daftarAntrean(counter.outlet.id)).map(({ dikirim }) => minutesSince(dikirim, now))).toEqual([
+    5, 0,
+  ]);
+  await markLineReady(lines[0]!);
+  const times = await getFirst<{ ordered: string; sent: string; ready: string }>(
+    `SELECT o.created_at AS ordered, oi.created_at AS sent, ready_at AS ready
+     FROM orders AS o JOIN order_items AS oi ON order_id = o.id WHERE o.id = ?`,
+    [orderId],
+  );
+  expect(minutesSince(times!.ordered, Date.parse(times!.sent))).toBe(15);
+  expect(minutesSince(times!.sent, Date.parse(times!.ready))).toBe(0);
 });
 
 test('a station sees its own dishes and those that no other station here would make', async () => {

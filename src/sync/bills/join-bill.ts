@@ -4,7 +4,7 @@ import { priceTimesQty, subtractQty } from '@/lib/money/quantity';
 import type { AppliedDiscount } from '@/lib/order/cart-line';
 import { isByHand, storedDiscountOn } from '@/lib/order/discount';
 import { textOf } from '@/lib/parse-object';
-import { nowIso } from '@/lib/time';
+import { serverNowIso } from '@/lib/server-clock';
 import type { Fact } from '@/sync/ground/server-values';
 import type { PulledRow } from '@/sync/ground/statement';
 import {
@@ -222,7 +222,7 @@ function progressOf(mine: PulledRow, theirs: PulledRow, quantity: unknown): Pull
   const status = served >= Number(quantity) ? 'served' : made >= Number(quantity) ? 'ready' : null;
   if (status) {
     const known = further.ready_at ?? theirs.ready_at ?? null;
-    const ready_at = reached(further) > 0 ? known : nowIso();
+    const ready_at = reached(further) > 0 ? known : serverNowIso();
     return { ...counts, status, ready_at };
   }
   if (reached(further) === 0) return { ...further, ...counts };

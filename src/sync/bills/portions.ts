@@ -1,7 +1,7 @@
 import { tailFor, tailOf } from '@/lib/derived-id';
 import { toMilli } from '@/lib/money/quantity';
 import { textOf } from '@/lib/parse-object';
-import { nowIso } from '@/lib/time';
+import { serverNowIso } from '@/lib/server-clock';
 import type { PulledRow } from '@/sync/ground/statement';
 import { isCalledOff, isUnpaid } from './bill-copy';
 import { isMoved, isTwin, isTwinBill } from './line-reasons';
@@ -139,7 +139,7 @@ export function progressElsewhere(portions: readonly Portion[]): Map<string, Pul
       const isWhole = portion >= quantity;
       const changed = {
         [column]: portion,
-        ...(isWhole ? { status, ready_at: line.ready_at ?? nowIso() } : {}),
+        ...(isWhole ? { status, ready_at: line.ready_at ?? serverNowIso() } : {}),
       };
       changes.set(textOf(line.id), { ...changes.get(textOf(line.id)), ...changed });
     }

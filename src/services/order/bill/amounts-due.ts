@@ -5,6 +5,7 @@ import { COUNTED_DEPOSIT_SQL } from '@/services/order/ground/deposit';
 import { marks } from '@/db/statements';
 import { discountAmountOf, type CartLine } from '@/lib/order/cart-line';
 import { amountDue, roundRupiah, type PricedLine } from '@/lib/money/order-totals';
+import { toOwnTime } from '@/lib/server-clock';
 import type { BillDue } from '@/lib/order/unpaid-orders';
 import { belumLunas, type OrderRow } from '@/services/order/ground/order-row';
 import { shownTotals } from '@/services/order/bill/recompute-totals';
@@ -241,7 +242,7 @@ export async function billItemRows(orderIds: readonly string[], madeOnly: boolea
         rincian: details.join(' · '),
         jumlah,
         nilai: roundRupiah((row.neto * jumlah) / row.quantity),
-        pada: row.created_at,
+        pada: row.created_at && toOwnTime(row.created_at),
         menunggu: !madeOnly && row.menunggu === 1,
       },
     ];

@@ -4,6 +4,7 @@ import { insertQuietly } from '@/db/statements';
 import { discountAmountOf, type CartLine, type ChosenModifier } from '@/lib/order/cart-line';
 import { priceTimesQty } from '@/lib/money/quantity';
 import { derivedId } from '@/lib/derived-id';
+import { toServerTime } from '@/lib/server-clock';
 import { newId } from '@/lib/uuid';
 import type { CostSnapshots } from '@/services/order/price/cost-snapshots';
 import { discountStatements } from './discount-statements';
@@ -59,7 +60,8 @@ export function newLineStatements(
         hpp_snapshot: final ? costs.hppBaris(line) : null,
         added_by_promo: line.added_by_promo,
         satuan: line.satuan,
-        created_at: now,
+        // Kitchens put the dishes of all tablets in one row.
+        created_at: toServerTime(now),
       }),
       ...line.modifiers.map((modifier, index) =>
         modifierStatement(id, modifier, derivedId(id, 'tambahan', String(index))),

@@ -6,6 +6,7 @@ import { groupBy } from '@/lib/group-by';
 import { isByHand, storedDiscountOn } from '@/lib/order/discount';
 import { dishName } from '@/lib/order/dish-name';
 import { sumLineNet, type PricedLine } from '@/lib/money/order-totals';
+import { toOwnTime } from '@/lib/server-clock';
 import { readLineChildren } from './line-children';
 import type { StoredBill, StoredLine } from './stored-bill';
 
@@ -151,7 +152,7 @@ export function cartLineOf(
     added_by_promo: row.added_by_promo,
     ...((row.status ?? 'pending') === 'pending' ? {} : { diproses: true as const }),
     jumlah_tersimpan: row.quantity,
-    ...(row.created_at ? { ordered_at: row.created_at } : {}),
+    ...(row.created_at ? { ordered_at: toOwnTime(row.created_at) } : {}),
     teknisi_id: row.teknisi_id,
   };
 }

@@ -1,5 +1,5 @@
 import { queryOptions } from '@tanstack/react-query';
-import { query } from '@/db/database';
+import { bacaSerentak } from '@/db/database';
 import {
   BUNDLE_CONTENTS_SQL,
   CHOSEN_OPTIONS_SQL,
@@ -14,6 +14,7 @@ import {
 import type { KitchenCard, KitchenCardItem } from '@/lib/kitchen/kitchen-cards';
 import { dishName } from '@/lib/order/dish-name';
 import { toOwnTime } from '@/lib/server-clock';
+import { IS_DIVIDED_SQL, withoutDoubled } from './doubled-dishes';
 
 /** How long a paid order stays on the display. */
 export const KITCHEN_PAID_WINDOW_HOURS = 24;
@@ -26,7 +27,7 @@ const KITCHEN_ORDERS_SQL = `SELECT o.id AS order_id, o.local_order_number, o.ord
     meja.table_number, ${GAME_TABLE_SQL} AS arena_meja,
     ${DISPATCHED_SQL} AS dikirim, ${MADE_PORTIONS_SQL} AS dibuat, ${DELIVERED_PORTIONS_SQL} AS diantar,
     ${IS_ADDITION_SQL} AS tambahan, oi.id, oi.name, oi.variant_name, oi.quantity - ${REFUNDED_QTY_SQL} AS qty, oi.satuan, oi.notes,
-    COALESCE(oi.status, 'pending') AS status,
+    COALESCE(oi.status, 'pending') AS status, ${IS_DIVIDED_SQL} AS terbagi,
     ${CHOSEN_OPTIONS_SQL} AS modifiers, ${BUNDLE_CONTENTS_SQL} AS komponen
   FROM orders AS o
   JOIN order_items AS oi ON oi.order_id = o.id
@@ -48,6 +49,7 @@ type Row = Omit<KitchenCard, 'kunci' | 'items' | 'id' | 'created_at' | 'tambahan
     variant_name: string | null;
     dikirim: string;
     tambahan: number;
+    terbagi: number;
   };
 
 export const kitchenOrdersQuery = (outletId: string, stationId: string | null) =>
@@ -59,12 +61,10 @@ export const kitchenOrdersQuery = (outletId: string, stationId: string | null) =
 
 /** What the kitchen has to make and to hand out, the oldest first; with a station only what concerns it. */
 export async function loadKitchenOrders(outletId: string, stationId: string | null): Promise<KitchenCard[]> {
-  const rows = await query<Row>(KITCHEN_ORDERS_SQL, [
-    outletId,
-    `-${KITCHEN_PAID_WINDOW_HOURS} hours`,
-    stationId,
-    stationId,
-  ]);
+  const values = [outletId, `-${KITCHEN_PAID_WINDOW_HOURS} hours`, stationId, stationId];
+  const rows = await bacaSerentak(async (read) =>
+    withoutDoubled(await read<Row>(KITCHEN_ORDERS_SQL, values), read),
+  );
   const cards = new Map<string, KitchenCard>();
   for (const row of rows) {
     const kunci = `${row.order_id}|${row.dikirim}`;

@@ -6,7 +6,9 @@ import { getFirst, query, run, runBatch } from '@/db/database';
 import { insertRow } from '@/db/statements';
 import { minutesSince } from '@/lib/kitchen/kitchen-board';
 import { flattenKitchenCards, kitchenReadyCards, kitchenToMakeCards } from '@/lib/kitchen/kitchen-cards';
+import { portionId } from '@/lib/order/portion-id';
 import { recallClockLead } from '@/lib/server-clock';
+import { newId } from '@/lib/uuid';
 import { tolakBarang } from '@/services/bills/reject-item';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import { saveOrder } from '@/services/order/pay/save-paid';
@@ -143,6 +145,21 @@ test('a tablet whose clock is wrong has its dishes in their place, as old as the
   );
   expect(minutesSince(times!.ordered, Date.parse(times!.sent))).toBe(15);
   expect(minutesSince(times!.sent, Date.parse(times!.ready))).toBe(0);
+});
+
+test.each<[string, number, number[]]>([
+  ['paid for on two tablets is made once', 1, [1]],
+  ['divided between two bills is made for both', 2, [1, 1]],
+  ['paid for twice, and already made for one of them, isn’t asked for again', 1, []],
+])('a dish that was %s', async (_, ordered, wanted) => {
+  const [there, here] = [await saveOrder(cashSale(counter, await cartOf(1))), await openBill(1)];
+  const first = newId();
+  const second = portionId({ id: first, quantity: ordered }, [], here.orderId);
+  await run('UPDATE order_items SET id = ? WHERE order_id = ?', [first, there.orderId]);
+  await run('UPDATE order_items SET id = ? WHERE order_id = ?', [second, here.orderId]);
+  await run("UPDATE orders SET status = 'paid'");
+  if (wanted.length === 0) await markLineServed(second);
+  expect(await shown(kitchenToMakeCards)).toEqual(wanted);
 });
 
 test('a station sees its own dishes and those that no other station here would make', async () => {

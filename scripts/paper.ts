@@ -14,6 +14,8 @@ import { nowIso } from '@/lib/time';
 import { files } from '@/platform/files';
 import { participantReceiptLines, type ParticipantReceipt } from '@/printing/coupon-lines';
 import { pixelsToBitmapCommand } from '@/printing/logo-converter';
+import { LABEL_SIZE_PRESETS, renderLabelProgram } from '@/printing/label-programs';
+import { buildLabelUnit } from '@/printing/label-units';
 import { deletePrinterConfig, savePrinterConfig, setCategoryLabel } from '@/printing/printer-configs';
 import type { PaperWidth } from '@/printing/receipt-lines';
 import { printStyledPages } from '@/printing/styled-pages';
@@ -33,6 +35,7 @@ import { cetakSlipQrTagihan } from '@/services/printing/slip-qr-tagihan.service'
 import { openTestDatabase } from '#test/database';
 import { FakePrinter, plugInPrinters } from '#test/printer/fake-bluetooth';
 import { drawPaper } from '#test/printer/paper-picture';
+import { drawSticker } from '#test/printer/sticker-picture';
 import { cartOf, cashSale, openCounter } from '#test/sale';
 
 const SERVER = import.meta.env.VITE_SERVER_ORIGIN as string;
@@ -89,10 +92,34 @@ const PLAYER: ParticipantReceipt = {
 
 /** Draws each kind of paper as the printers would, to be looked at in a browser. */
 export default async function paper(): Promise<void> {
-  const rows = [await printEverything(58), await printEverything(80)];
+  const rows = [await printEverything(58), await printEverything(80), ...stickers()];
   const style = 'body{background:#999;font:16px sans-serif}div{display:flex;gap:24px;align-items:start}';
-  writeFileSync(PAGE, `<!doctype html><title>Paper</title><style>${style}</style>${rows.join('')}`);
+  writeFileSync(
+    PAGE,
+    `<!doctype html><meta charset="utf-8"><title>Paper</title><style>${style}</style>${rows.join('')}`,
+  );
   console.info(`file://${resolve(PAGE)}`);
+}
+
+/** The same two portions on each kind of sticker: somebody has to tell them apart. */
+function stickers(): string[] {
+  const head = { nomor: 'K1-20261224-0007', tempat: 'Meja 5', pelanggan: 'Ratna', waktu: new Date() };
+  const wishes = { pilihan: ['Less sugar', 'Less ice'], komponen: null, catatan: 'Tanpa kacang' };
+  return (['tspl', 'zpl'] as const).flatMap((bahasa) =>
+    LABEL_SIZE_PRESETS.map((preset) => {
+      const drawn = ([203, 300] as const).flatMap((dpi) => {
+        const ukuran = { ...preset, celahMm: 2, dpi };
+        return ['Large', 'Regular'].map((size, index) => {
+          const drink = { ...wishes, nama: `Es Kopi Susu Gula Aren (${size})` };
+          const unit = buildLabelUnit(head, drink, index + 1, 2);
+          const setup = { bahasa, lebarKertas: 58, potong: false, ukuran } as const;
+          return drawSticker(renderLabelProgram([unit], setup), ukuran);
+        });
+      });
+      const name = `${bahasa.toUpperCase()}, ${preset.lebarMm} × ${preset.tinggiMm} mm, 203 and 300 dpi`;
+      return `<h2>${name}</h2><div>${drawn.join('')}</div>`;
+    }),
+  );
 }
 
 async function printEverything(width_mm: PaperWidth): Promise<string> {

@@ -32,6 +32,11 @@ export function layoutLabelText(unit: LabelUnit) {
   };
 }
 
+const NAME_LINES = 2;
+/** Of a dish in several sizes, the one of this portion. What is longer tells what a bundle holds. */
+const SIZE = / \([^()]{1,20}\)$/;
+const LEAST_OF_NAME = 4;
+
 /** The lines that a sticker has room for, its last one at the bottom. What is cut off says so. */
 export function fitLabelLines(unit: LabelUnit, { widths, heights, budget }: LabelRoom): LabelLine[] {
   const { title, info, name, details, footer } = layoutLabelText(unit);
@@ -50,14 +55,27 @@ export function fitLabelLines(unit: LabelUnit, { widths, heights, budget }: Labe
     return true;
   };
 
-  for (const text of linesOf(title, 'judul', 1)) place(text, 'judul');
-  for (const text of linesOf(info, 'isi', 1)) {
-    // Whose it is matters less than what it is.
-    if (left - heights.isi >= heights.nama) place(text, 'isi');
-  }
-  for (const text of linesOf(name, 'nama', 2)) place(text, 'nama');
+  // What it is matters most. Whoever can't read that it repeats another sticker makes the dish twice.
+  const placeAboveName = (text: string, style: LabelStyle) => {
+    if (left - heights[style] >= heights.nama) place(text, style);
+  };
+  const [number, ...mark] = linesOf(title, 'judul', unit.tanda ? 2 : 1);
+  place(number ?? '', 'judul');
+  for (const text of mark) placeAboveName(text, 'judul');
+  for (const text of linesOf(info, 'isi', 1)) placeAboveName(text, 'isi');
+  for (const text of nameLines()) place(text, 'nama');
   placeDetails();
   return [...placed, { style: 'kaki', text: linesOf(footer, 'kaki')[0] ?? '' }];
+
+  /** One line more than usual, if nothing else has to go for it, and in any case with the size. */
+  function nameLines(): string[] {
+    const below = details.flatMap((detail) => linesOf(detail, 'isi')).length * heights.isi;
+    const hasRoom = left - below >= (NAME_LINES + 1) * heights.nama;
+    const most = hasRoom ? NAME_LINES + 1 : NAME_LINES;
+    const sized = (lines: number) =>
+      withSize(name, widths.nama, Math.min(lines, Math.floor(left / heights.nama)));
+    return sized(most) ?? sized(NAME_LINES + 1) ?? linesOf(name, 'nama', most);
+  }
 
   function placeDetails(): void {
     for (const detail of details) {
@@ -69,6 +87,19 @@ export function fitLabelLines(unit: LabelUnit, { widths, heights, budget }: Labe
       }
     }
   }
+}
+
+/** The name in so many lines, shortened before its size where it is too long; null where that doesn't do. */
+function withSize(name: string, width: number, most: number): string[] | null {
+  const size = SIZE.exec(name)?.[0];
+  if (!size) return null;
+  const dish = name.slice(0, -size.length);
+  for (let kept = dish.length; kept >= LEAST_OF_NAME; kept -= 1) {
+    const start = kept < dish.length ? `${dish.slice(0, kept).trimEnd()}...` : dish;
+    const lines = wrapLabelText(start + size, width);
+    if (lines.length <= most) return lines;
+  }
+  return null;
 }
 
 /** A line break in a note must not end the printer's command. */

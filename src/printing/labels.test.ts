@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { LabelUnit } from './label-units';
 import { buildLabelUnit, labelUnitsForChanges, labelUnitsForReprint } from './label-units';
 import {
+  LABEL_SIZE_PRESETS,
   normalizeLabelSize,
   renderLabelProgram,
   renderTsplLabels,
@@ -81,11 +82,57 @@ test('what guests write stays text, whatever the printer speaks', () => {
   expect(text).toBe(`#T1-0042\nBudi | Meja 5\nA" ^XZ\nLarge\n>> " CLS ~JR @\n1/1 09.05\n\n\n`);
 });
 
-test('a low sticker gives up whose it is, and keeps what it is', () => {
-  const long = { ...drink('x', 1), nama: 'Es Kopi Susu Gula Aren Spesial Ukuran Jumbo Sekali' };
+test.each([
+  ['Es Kopi Susu Gula Aren Spesial Ukuran Jumbo Sekali', 'ES KOPI SUSU GULA'],
+  ['Es Kopi Susu Gula Aren (Large)', 'ES KOPI... (LARGE)'],
+])('a low sticker gives up whose it is, and keeps what it is: %s', (nama, kept) => {
+  const long = { ...drink('x', 1), nama };
   const low = renderTsplLabels([buildLabelUnit(head, long, 1, 1)], { ...size, tinggiMm: 15 });
-  const texts = linesOf(low, '\r\n').flatMap((line) => /,"([^"]*)"$/.exec(line)?.[1] ?? []);
-  expect(texts).toEqual(['#T1-0042', 'ES KOPI SUSU GULA', '1/1 09.05']);
+  expect(textsIn(low)).toEqual(['#T1-0042', kept, '1/1 09.05']);
+});
+
+const USUAL_NAMES = [
+  'Es Kopi Susu Gula Aren',
+  'Nasi Goreng Spesial Kampung',
+  'Kentang Goreng Keju Mozarella',
+  'Es Coklat Hazelnut Premium dengan Whipped Cream',
+  'Teh',
+];
+const languages = ['escpos', 'tspl', 'zpl'] as const;
+
+test.each(languages)('every size can be told on a sticker, whatever else is wanted: %s', (bahasa) => {
+  const wishes = [
+    { pilihan: [], catatan: null },
+    { pilihan: ['Less sugar', 'Less ice', 'Extra shot'], catatan: 'Jangan terlalu manis, gelas besar' },
+  ];
+  for (const size of LABEL_SIZE_PRESETS) {
+    for (const dpi of [203, 300] as const) {
+      const setup = { bahasa, lebarKertas: 58, potong: true, ukuran: { ...size, celahMm: 2, dpi } } as const;
+      for (const nama of USUAL_NAMES) {
+        for (const wish of wishes) {
+          const sized = { ...drink('x', 1), ...wish, nama: `${nama} (Dingin Large)` };
+          const program = renderLabelProgram([buildLabelUnit(head, sized, 1, 1, 'ULANG')], setup);
+          const text = textsIn(program).join(' ');
+          expect(text, `${JSON.stringify(size)} ${dpi}`).toMatch(/ULANG .*\(DINGIN LARGE\)/);
+        }
+      }
+    }
+  }
+});
+
+test('a long name takes no room from what the guest wants', () => {
+  const texts = (catatan: string | null) => {
+    const dish = { ...drink('x', 1), nama: 'Es Kopi Susu Gula Aren (Large)', catatan };
+    return textsIn(renderZplLabels([buildLabelUnit(head, dish, 1, 1)], size)).slice(2, -1);
+  };
+  expect(texts(null)).toEqual(['ES KOPI SUSU', 'GULA AREN', '(LARGE)', 'Large']);
+  expect(texts('Tanpa kacang, alergi berat')).toEqual([
+    'ES KOPI SUSU',
+    'GULA... (LARGE)',
+    'Large',
+    '>> Tanpa kacang, alergi',
+    'berat',
+  ]);
 });
 
 test.each([
@@ -98,6 +145,12 @@ test.each([
 ])('%o is a sticker of %o', (typed, stored) => {
   expect(normalizeLabelSize(typed as never)).toEqual(stored);
 });
+
+/** Line by line, in whatever language. */
+function textsIn(program: Uint8Array): string[] {
+  const texts = [...new TextDecoder().decode(program).matchAll(/(?:^TEXT.*,"|\^FD)(.*?)(?:"\r|\^FS)/gm)];
+  return texts.length > 0 ? texts.map(([, text]) => text!) : textsOf(readPaper(program))[0]!.split('\n');
+}
 
 function linesOf(bytes: Uint8Array, end: string): string[] {
   return new TextDecoder().decode(bytes).split(end);

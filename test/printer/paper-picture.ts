@@ -55,6 +55,6 @@ function drawPicture(picture: PaperPicture, width: number, top: number) {
   return [`<path d="${path}"/>`, picture.height] as const;
 }
 
-function escaped(letter: string): string {
+export function escaped(letter: string): string {
   return `&#${letter.charCodeAt(0)};`;
 }

@@ -4,8 +4,16 @@ const CUT = '\x1dV\x01';
 
 /** A printer that shows each sheet as it comes out. */
 export class Printer extends FakePrinter {
+  /** How long it takes to answer. */
+  thinks: () => Promise<unknown> = async () => undefined;
+
   constructor(readonly onSheet: (text: string) => unknown) {
     super();
+  }
+
+  override async answer(): Promise<void> {
+    await this.thinks();
+    await super.answer();
   }
 
   override async take(data: Uint8Array, confirmed: boolean): Promise<void> {

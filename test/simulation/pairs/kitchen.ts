@@ -59,9 +59,9 @@ export class Kitchen {
     return (ARRANGEMENTS[this.arrangement].named as readonly string[]).includes('pusat');
   }
 
-  /** More than one tablet prints. */
-  get hasMany(): boolean {
-    return this.#printers.size > 1;
+  /** The tablets that print. */
+  get printing(): readonly Tablet[] {
+    return [...this.#printers.keys()];
   }
 
   /** What the app finds when it starts. */
@@ -70,17 +70,33 @@ export class Kitchen {
     if (printers) tablet.app.plugInPrinters(printers);
   }
 
-  /** Somebody taps "Cetak" wherever paper is still owed. */
-  async printOwed(outletId: string): Promise<void> {
-    for (const tablet of this.#printers.keys()) {
-      const store = tablet.app.useKitchenPrintStore;
-      await store.getState().muatTertunda(outletId);
-      for (const { orderId, nomor, kabar } of store.getState().gagal) {
-        if (kabar) continue;
-        this.told(`K${this.tablets.indexOf(tablet) + 1} taps "Cetak" for ${nomor}`);
-        await store.getState().kirim(orderId);
-      }
+  setPaper(tablet: Tablet, hasPaper: boolean): void {
+    this.tell(tablet, hasPaper ? 'has paper again' : 'has no paper');
+    for (const printer of this.#printersOf(tablet)) printer.isOff = !hasPaper;
+  }
+
+  slowDown(tablet: Tablet, wait: () => Promise<unknown>): void {
+    for (const printer of this.#printersOf(tablet)) printer.thinks = wait;
+  }
+
+  /** Somebody taps "Cetak" for all whose paper the tablet still owes. */
+  async printOwed(tablet: Tablet): Promise<void> {
+    const { useAppStore, useKitchenPrintStore } = tablet.app;
+    const { muatTertunda, kirim } = useKitchenPrintStore.getState();
+    await muatTertunda(useAppStore.getState().outlet!.id);
+    for (const { orderId, nomor, kabar } of useKitchenPrintStore.getState().gagal) {
+      if (kabar) continue;
+      this.tell(tablet, `prints ${nomor} by "Cetak"`);
+      await kirim(orderId);
     }
+  }
+
+  tell(tablet: Tablet, what: string): void {
+    this.told(`K${this.tablets.indexOf(tablet) + 1} ${what}`);
+  }
+
+  #printersOf(tablet: Tablet): Printer[] {
+    return Object.values(this.#printers.get(tablet)!);
   }
 
   #connect(tablet: Tablet): void {
@@ -93,9 +109,7 @@ export class Kitchen {
       const onSheet = (text: string) => {
         this.sheets.push({ tablet: index, isSticker: destination === 'label', text });
         const lines = text.split('\n').map((line) => line.trim());
-        this.told(
-          `K${index + 1} ${destination} prints: ${lines.filter((line) => /[^=-]/.test(line)).join(' | ')}`,
-        );
+        this.tell(tablet, `${destination} prints: ${lines.filter((line) => /[^=-]/.test(line)).join(' | ')}`);
       };
       return [destination, new Printer(onSheet)] as const;
     });

@@ -9,6 +9,7 @@ import { giveAndTakeBack } from './gifts';
 import type { Bills, Hand } from './hand';
 import { ARRANGEMENTS, arrangementOf, Kitchen, outletOf } from './kitchen';
 import { findFaults } from './judge';
+import { LatePaper } from './late-paper';
 import { dishesFor, TASTES } from './menu';
 import { findPaperFaults } from './paper';
 import { readTold } from './told';
@@ -90,6 +91,8 @@ async function play(
   const name = `${first}, then the other ${second} (${condition}, one dish ${taste}, a clock ${minutesOff} minutes off, ${arrangement})`;
   const kitchen = new Kitchen(arrangement, tablets, told);
 
+  const latePaper = new LatePaper(kitchen, time, random);
+
   story.push(name);
   const playAll = async (): Promise<string[]> => {
     const hands: Hand[] = [];
@@ -120,6 +123,7 @@ async function play(
     if (isOfGame(first) || isOfGame(second)) await startGame(opener, hands);
     await openBill('budi', opener, taste);
     await openBill('ani', isTrio ? hands[random(hands.length)]! : opener, taste);
+    await latePaper.endEarly(opener.tablet);
     await settle(time, all);
     draw = random;
     for (const tablet of tablets) tablet.app.startAutoSync();
@@ -136,6 +140,7 @@ async function play(
         told(`${who} ${what} …`);
         await finish(hand);
         told(`${who} ${what}`);
+        await latePaper.endEarly(hand.tablet);
       } catch (error) {
         told(`${who} ${what}: refused, ${String(error)}`);
       }
@@ -147,17 +152,18 @@ async function play(
       await act(hand, what!, wait);
       if (next) await act(hand, next, random(20_000));
     };
-    await Promise.all(
-      plans.map((plan, index) =>
+    await Promise.all([
+      latePaper.passes(tablets.slice(sellers)),
+      ...plans.map((plan, index) =>
         inTurn(hands[index]!, plan, 5000 + [0, delay, isTrio ? random(10_000) : 0][index]!),
       ),
-    );
+    ]);
     await time.wait(90_000);
     draw = () => 0;
     await settle(time, all);
     const hasPayment = plans.flat().some((what) => 'isPayment' in ACTS[what]);
     const found = [...whatCameBack(), ...(await findFaults(hands, book, hasPayment, told))];
-    await kitchen.printOwed(hands[0]!.counter.outlet.id);
+    for (const tablet of kitchen.printing) await kitchen.printOwed(tablet);
     wrongPaper.push(...findPaperFaults(kitchen, book, await readTold(hands, book)));
     tellBills(hands, told);
     return found;

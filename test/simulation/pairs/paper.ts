@@ -43,12 +43,12 @@ function isToldRight(
   { printed, calledOff: told, changed, stickers }: Read,
   { ordered, calledOff, calledOffAgain, byGuests, beside }: Portions,
   toEnter: number,
-  { hearsGuests, hasMany }: Kitchen,
+  { hearsGuests, printing }: Kitchen,
 ): boolean {
   // Nobody prints orders of their own that no tablet is named for.
   const unheard = hearsGuests ? 0 : beside;
   const most = ordered - unheard;
-  const toldTwice = hasMany ? Math.min(calledOff, byGuests) + calledOffAgain : 0;
+  const toldTwice = printing.length > 1 ? Math.min(calledOff, byGuests) + calledOffAgain : 0;
   // Whether those were called off nobody could tell.
   const wishes = Array.from({ length: Math.min(unheard, calledOff) + 1 }, (_, unheardOff) =>
     Math.max(0, most - (calledOff - unheardOff) - toEnter),

@@ -32,6 +32,8 @@ const EXTRA_CHILD_REFERENCES: readonly [parent: string, child: ChildReference][]
     { tabel: 'loyalty_birthday_claims', kolom: 'member_id', lepas: false, kunciAsing: false },
   ],
   ['loyalty_members', { tabel: 'receivables', kolom: 'member_id', lepas: false, kunciAsing: false }],
+  // A guest has paid a deposit for it.
+  ['menu_items', { tabel: 'reservasi_barang', kolom: 'menu_item_id', lepas: false, kunciAsing: false }],
   ['loyalty_tiers', { tabel: 'loyalty_members', kolom: 'tier_id', lepas: true, kunciAsing: false }],
 ];
 

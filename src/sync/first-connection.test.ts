@@ -1,6 +1,7 @@
 import { nowIso } from '@/lib/time';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { OUTLET_ID } from '#test/accounts';
+import type { Business } from '#test/central-server/business';
 import { reachCentralServer } from '#test/central-server/reach';
 import type { CentralServer } from '#test/central-server/server';
 import { decide } from '#test/central-server/sync/proposals';
@@ -9,10 +10,14 @@ import '#test/local-storage';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import { getFirst, query, run, runBatch } from '@/db/database';
 import { settingUpsertStatement } from '@/db/settings';
+import type { CartLine } from '@/lib/order/cart-line';
 import { insertQuietly } from '@/db/statements';
 import { signInByPin } from '@/services/accounts/sign-in';
 import { createStaff } from '@/services/accounts/staff.service';
+import { registerTablet, signInToDashboard } from '@/services/device/connect-by-password';
 import { connectWithPairingCode } from '@/services/device/connect-tablet';
+import { sampleCleanupMessage, type SampleCleanupReport } from '@/services/device/sample-cleanup';
+import { readJoiningQuestion } from '@/services/device/sold-samples';
 import { createMenuCategory } from '@/services/menu/categories';
 import { createMenuItem, updateMenuItem } from '@/services/menu/menu.service';
 import { createPriceLevel, setPriceLevelItemPrice } from '@/services/menu/price-level.service';
@@ -107,6 +112,107 @@ test.each([
   expect(order.changedAt > table.changedAt).toBe(!('notes' in changes));
   expect(order.data).toMatchObject(changes);
 });
+
+describe.each([
+  ['by code', joinByCode],
+  ['by password', joinByPassword],
+] as const)('a café that has sold examples and joins %s', (_way, join) => {
+  test.each([
+    ['keeps those that were sold', true, 3],
+    ['has none of them on the counter any more', false, 0],
+  ])('%s, and not one sale is lost', async (_answer, keepsSold, staying) => {
+    const sold = ['Paket Hemat A', 'Kopi Susu', 'Es Jeruk'];
+    const [bundle, coffee, juice] = await Promise.all(sold.map(lineOf));
+    const iced = {
+      variant_id: await idOf('item_variants', 'Iced'),
+      base_unit_price: 20_000,
+      unit_price: 20_000,
+    };
+    await saveOrder(cashSale(counter, [bundle!, { ...coffee!, ...iced }]));
+    await saveOrder(cashSale(counter, [juice!]));
+    await setUpBusiness();
+    const sales = await query<{ id: string; total: number }>('SELECT id, total FROM orders ORDER BY id');
+    const question = await readJoiningQuestion();
+    expect(question).toMatchObject({ soldExamples: 3, leftBehind: [] });
+
+    const message = sampleCleanupMessage((await join(keepsSold))!);
+    expect(message).toMatch(/^\d+ baris data contoh dihapus/);
+    expect(message).not.toContain('tidak bisa dikirim');
+    await runBatch([settingUpsertStatement('mode', 'online')]);
+    const { business } = server;
+    business.sync.overrule = refuseUnknownDishes(business);
+    for (let run = 0; run < 3; run += 1) await syncNow(true);
+
+    const atServer = business.sync.records.rows('orders').map(({ id, total }) => ({ id, total }));
+    expect(atServer.toSorted((one, other) => (String(one.id) < String(other.id) ? -1 : 1))).toEqual(sales);
+    expect(await query('SELECT 1 FROM orders WHERE is_dirty = 1')).toEqual([]);
+    const names = JSON.stringify(sold);
+    const onCounter = () =>
+      query('SELECT 1 FROM menu_items WHERE is_active = 1 AND name IN (SELECT value FROM json_each(?))', [
+        names,
+      ]);
+    expect(await onCounter()).toHaveLength(staying);
+
+    for (const key of business.sync.proposals.keys()) decide(business, key, true);
+    for (let run = 0; run < 2; run += 1) await syncNow(true);
+    expect(await onCounter()).toHaveLength(staying);
+    expect(await query('SELECT id, total FROM orders ORDER BY id')).toEqual(sales);
+  });
+});
+
+async function idOf(table: 'menu_items' | 'item_variants', name: string): Promise<string> {
+  return (await getFirst<{ id: string }>(`SELECT id FROM ${table} WHERE name = ?`, [name]))!.id;
+}
+
+async function lineOf(name: string): Promise<CartLine> {
+  const [line] = await cartOf(1);
+  const id = await idOf('menu_items', name);
+  const { price } = (await getFirst<{ price: number }>(
+    'SELECT base_price AS price FROM menu_items WHERE id = ?',
+    [id],
+  ))!;
+  return { ...line!, menu_item_id: id, name, base_unit_price: price, unit_price: price };
+}
+
+async function joinByCode(keepsSold: boolean) {
+  const told = vi.fn();
+  await connectWithPairingCode('K7Q2M9', 'Kasir', told, { keepsSold });
+  return told.mock.lastCall![1] as SampleCleanupReport;
+}
+
+async function joinByPassword(keepsSold: boolean) {
+  const session = { userId: () => null, alihkanSesi: async () => undefined };
+  const signIn = await signInToDashboard('ibu@warung.id', ' sandi dasbor ', session);
+  const wanted = {
+    outletId: OUTLET_ID,
+    tabletName: 'Kasir',
+    consent: { keepsSold, signedInId: counter.owner },
+  };
+  return (await registerTablet(signIn, wanted)).cleanup;
+}
+
+const NAMED_BY_BILLS = {
+  menu_item_id: 'menu_items',
+  child_item_id: 'menu_items',
+  variant_id: 'item_variants',
+  option_id: 'modifier_options',
+};
+
+/** A server that takes no bill with a dish that nobody has told it of. */
+function refuseUnknownDishes({ sync }: Business): NonNullable<Business['sync']['overrule']> {
+  return (table, _row, children = []) => {
+    if (table !== 'orders') return undefined;
+    const unknown = children.flatMap(({ data: row }) =>
+      Object.entries(NAMED_BY_BILLS)
+        .filter(([column]) => row[column])
+        .map(([column, list]) => `${list}:${String(row[column])}`)
+        .filter(
+          (key) => !sync.proposals.has(key) && !sync.records.find(...(key.split(':') as [string, string])),
+        ),
+    );
+    return unknown.length > 0 ? { status: 'rejected', error: `Tidak dikenal: ${unknown.join()}` } : undefined;
+  };
+}
 
 /** A floor, a menu, prices, people, rules and bills of its own, beside what every tablet begins with. */
 async function setUpBusiness(): Promise<string> {

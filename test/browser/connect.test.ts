@@ -25,10 +25,12 @@ test('a café that has sold offline connects amid a sale, and no sale or bill is
   await page.getByText('Keranjang kosong').waitFor();
   await page.locator('[data-menu]', { hasText: 'Risoles' }).click();
 
-  await connectByCode(page, server);
+  await connectByCode(page, server, 'Pertahankan yang sudah terjual');
 
   await page.evaluate(() => (location.hash = '/pos'));
   await pay(page);
+  // What was sold of the examples, and what the café has made.
+  await expect.poll(() => page.locator('[data-menu]').count()).toBe(2);
   const unsent = 'SELECT COUNT(*) AS n FROM orders WHERE is_dirty = 1';
   await expect.poll(() => page.evaluate((sql) => appDatabase.query(sql), unsent)).toEqual([{ n: 0 }]);
   expect(records.rows('orders').map(({ status }) => status)).toEqual(['paid', 'open', 'paid']);

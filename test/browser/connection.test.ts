@@ -34,7 +34,8 @@ test('an owner connects the tablet, sends a refused bill again, and makes the ta
   await press('Hubungkan ke Server');
   await page.getByText('Terhubung ke: Warung Ibu').waitFor();
   await press('Daftarkan Perangkat');
-  await page.getByText('Kode perangkat ini: K2.').waitFor();
+  await press('Hilangkan semua contoh');
+  await page.getByText(/Kode perangkat ini: K2\. \d+ baris data contoh dihapus/).waitFor();
 
   central.overrule = (table) =>
     table === 'orders'

@@ -46,16 +46,17 @@ export async function reachServerDirectly(page: Page, server: CentralServer): Pr
   await page.goto(start!);
 }
 
-/** Connects a business that has worked by itself, with a code of its dashboard. */
-export async function connectByCode(page: Page, server: CentralServer): Promise<void> {
+/** Connects a business that has worked by itself, with a code of its dashboard. The answer is about sold examples. */
+export async function connectByCode(page: Page, server: CentralServer, answer?: string): Promise<void> {
   await reachServer(page, server);
-  await enterCode(page);
+  await enterCode(page, answer);
 }
 
-export async function enterCode(page: Page): Promise<void> {
+export async function enterCode(page: Page, answer?: string): Promise<void> {
   await page.evaluate(() => (location.hash = '/activate?hubungkan=1'));
   await page.getByLabel('Kode tablet dari dashboard').fill('k7q-2m9');
   await page.getByRole('button', { name: 'Hubungkan tablet' }).click();
+  if (answer) await page.getByRole('button', { name: answer }).click();
   await page.getByText('Buat PIN owner, 6 angka').waitFor();
   await tapPin(page, SERVER_PIN);
   await page.getByText('Ketik PIN sekali lagi').waitFor();

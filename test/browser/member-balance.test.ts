@@ -21,7 +21,7 @@ test('a member pays a saved bill from the balance at the central server', async 
   await page.getByRole('button', { name: 'Bayar Nanti' }).click();
   await page.getByText('Pesanan atas nama Ratna tersimpan').waitFor();
   await bringNotices(page);
-  await enterCode(page);
+  await enterCode(page, 'Pertahankan yang sudah terjual');
 
   await page.evaluate(() => (location.hash = '/kasir/open-bill'));
   const bill = page.getByRole('article', { name: 'Ratna' }).getByRole('button', { name: 'Bayar' });

@@ -137,7 +137,7 @@ async function saveBillOfRatna() {
   const server = await startCentralServer();
   onTestFinished(() => server.close());
   await keepOrderOfRatna(page);
-  await connectByCode(page, server);
+  await connectByCode(page, server, 'Hilangkan semua contoh');
   await expect.poll(() => server.business.sync.records.rows('orders').length).toBe(1);
   return { page, server };
 }

@@ -5,6 +5,7 @@ import { reachCentralServer } from '#test/central-server/reach';
 import type { CentralServer, Trouble } from '#test/central-server/server';
 import { openTestDatabase } from '#test/database';
 import '#test/local-storage';
+import { preOrder } from '#test/reservations';
 import { cartOf, cashSale, openCounter } from '#test/sale';
 import { getFirst, query, run, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
@@ -14,6 +15,7 @@ import { hashSecret } from '@/lib/people/secret';
 import { ALAMAT_SERVER_BAWAAN, PESAN_ALAMAT_SERVER } from '@/lib/web/alamat-server';
 import { PESAN_TABLET_TERIKAT_OUTLET } from '@/services/central/bound-outlet';
 import { recordDeviceBusiness } from '@/services/central/device-business';
+import { processDpPreOrder } from '@/services/floor/serve-pre-order';
 import { deleteMenuItem } from '@/services/menu/menu.service';
 import { saveOrder } from '@/services/order/pay/save-paid';
 import { linkDeviceToServerOutlet } from './outlet-rekey';
@@ -197,6 +199,17 @@ describe('the clean-up of the sample business', () => {
     expect(report.dinonaktifkan).toMatchObject({ menu_items: 1, menu_categories: 1 });
     expect(sampleCleanupMessage(report)).toMatch(
       /^\d+ baris data contoh dihapus, \d+ baris dinonaktifkan karena masih dipakai riwayat\. 1 nota lama memakai menu contoh dan tidak bisa dikirim ke pusat\.$/,
+    );
+  });
+
+  test('keeps what a guest has paid a deposit for, so that they get it', async () => {
+    const counter = await openCounter();
+    const { owner: userId, shiftId } = counter;
+    const reservationId = await preOrder(counter, { items: await cartOf(1) });
+    await cleanSampleData();
+    await processDpPreOrder({ reservationId, userId, shiftId });
+    expect(await query('SELECT menu_item_id FROM order_items')).toEqual(
+      await query('SELECT id AS menu_item_id FROM menu_items WHERE is_active = 0'),
     );
   });
 

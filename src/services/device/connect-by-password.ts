@@ -60,19 +60,38 @@ export async function signInToDashboard(
   };
 }
 
+interface Registration {
+  outletId: string;
+  tabletName: string;
+  consent: OwnerConsent;
+}
+
 /** Registers the tablet in the name of whoever has signed in at the central server. */
-export async function registerTablet(
-  signIn: DashboardSignIn | null,
-  { outletId, tabletName, consent }: { outletId: string; tabletName: string; consent: OwnerConsent },
-): Promise<Joined> {
-  const token = readLoginToken();
-  if (!signIn || !token) throw new Error('Masuk dengan akun owner atau manajer dulu di bagian atas.');
-  const { businessName, outlets, hasReadOutlets } = signIn;
-  if (hasReadOutlets && outlets.length === 0) throw new Error(PESAN_USAHA_TANPA_OUTLET);
-  if (!outletId.trim()) throw new Error('Isi alamat server dan pastikan outlet sudah dipilih.');
-  if (!tabletName.trim()) throw new Error('Beri nama perangkat ini dulu, misalnya "Kasir Depan".');
+export async function registerTablet(signIn: DashboardSignIn | null, wanted: Registration): Promise<Joined> {
+  const { businessName, outlets, token } = assertMayRegister(signIn, wanted);
+  const { outletId, tabletName, consent } = wanted;
   const refusal = await consentRefusal(consent);
   if (refusal) throw new PerluPersetujuan(refusal, OWNER_CONSENT);
-  const serverUrl = await resolveServerBaseUrl();
-  return joinOutlet({ serverUrl, token, outletId: outletId.trim(), tabletName, businessName, outlets });
+  return joinOutlet({
+    serverUrl: await resolveServerBaseUrl(),
+    token,
+    outletId: outletId.trim(),
+    tabletName,
+    businessName,
+    outlets,
+    keepsSold: consent.keepsSold,
+  });
+}
+
+/** Before anybody is asked anything. */
+export function assertMayRegister(
+  signIn: DashboardSignIn | null,
+  { outletId, tabletName }: Pick<Registration, 'outletId' | 'tabletName'>,
+): DashboardSignIn & { token: string } {
+  const token = readLoginToken();
+  if (!signIn || !token) throw new Error('Masuk dengan akun owner atau manajer dulu di bagian atas.');
+  if (signIn.hasReadOutlets && signIn.outlets.length === 0) throw new Error(PESAN_USAHA_TANPA_OUTLET);
+  if (!outletId.trim()) throw new Error('Isi alamat server dan pastikan outlet sudah dipilih.');
+  if (!tabletName.trim()) throw new Error('Beri nama perangkat ini dulu, misalnya "Kasir Depan".');
+  return { ...signIn, token };
 }

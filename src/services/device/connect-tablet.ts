@@ -29,6 +29,7 @@ import {
 } from '@/services/central/device-business';
 import { resolveServerBaseUrl } from '@/services/central/server-address';
 import { joinOutlet } from './join-outlet';
+import type { SampleCleanupReport } from './sample-cleanup';
 
 export type ConnectStep = 'masuk' | 'daftar' | 'selesai';
 
@@ -80,12 +81,14 @@ interface PendingConnect {
   tiketPin: string;
   punyaPin: boolean;
   outlets: { id: string; name: string }[];
+  keepsSold?: boolean;
 }
 
 /** The sign-in while its owner chooses the outlet: the code is spent by then. */
 let pendingConnect: PendingConnect | null = null;
 
-type OnStep = (step: ConnectStep) => void;
+/** The last step tells what became of the examples, when this was the first time. */
+type OnStep = (step: ConnectStep, cleanup?: SampleCleanupReport | null) => void;
 
 /** The code as it is typed, read out or scanned; null for anything else. */
 export function normalizePairingCode(text: string): string | null {
@@ -163,7 +166,13 @@ export async function connectWithPairingCode(
   if (missing) return refused(missing);
   onStep('masuk');
   const base = await resolveServerBaseUrl();
-  return checkConnectResult(base, await exchangeTabletCode(base, code), tabletName, onStep);
+  return checkConnectResult(
+    base,
+    await exchangeTabletCode(base, code),
+    tabletName,
+    onStep,
+    consent.keepsSold,
+  );
 }
 
 export async function connectWithGoogle(
@@ -178,7 +187,8 @@ export async function connectWithGoogle(
   if (missing) return refused(missing);
   onStep('masuk');
   const base = await resolveServerBaseUrl();
-  return checkConnectResult(base, await loginWithGoogleToken(base, idToken, profile), tabletName, onStep);
+  const login = await loginWithGoogleToken(base, idToken, profile);
+  return checkConnectResult(base, login, tabletName, onStep, consent.keepsSold);
 }
 
 /** Whether this account may take the tablet, and for which outlet. */
@@ -187,6 +197,7 @@ export async function checkConnectResult(
   login: ServerLoginResult,
   tabletName: string,
   onStep: OnStep,
+  keepsSold = false,
 ): Promise<ConnectResult> {
   if (!login.ok) {
     const { butuhProfil, email, namaPemilik, alasan } = login;
@@ -198,7 +209,7 @@ export async function checkConnectResult(
   const other = await findOtherDeviceBusiness(login.tenantId);
   if (other) return refused(deviceBusinessMismatchMessage(other));
   if (login.outletTerbaca && login.outlets.length === 0) return refused(PESAN_USAHA_TANPA_OUTLET);
-  const pending = pendingOf(base, login, login.pengguna);
+  const pending = { ...pendingOf(base, login, login.pengguna), keepsSold };
   const outletId = (await readOutletOfData()) ?? preselectedOutlet(login);
   if (outletId) return linkTabletToOutlet(pending, outletId, tabletName, onStep);
   pendingConnect = pending;
@@ -228,23 +239,25 @@ export async function linkTabletToOutlet(
   onStep: OnStep,
 ): Promise<ConnectResult> {
   pendingConnect = null;
-  const { serverUrl, token, pengguna, namaUsaha, tiketPin, punyaPin, outlets } = pending;
+  const { serverUrl, token, pengguna, namaUsaha, tiketPin, punyaPin, outlets, keepsSold } = pending;
+  let cleanup: SampleCleanupReport | null;
   try {
     rememberLoginToken(token);
     await simpanCalonPemilikLewatKode(pengguna);
     onStep('daftar');
-    await joinOutlet({
+    ({ cleanup } = await joinOutlet({
       serverUrl,
       token,
       outletId,
       tabletName: tabletName.trim() || DEFAULT_NAME,
       businessName: namaUsaha,
       outlets,
-    });
+      keepsSold,
+    }));
   } catch (error) {
     return refused(withCapital(messageOf(error)) || 'Pendaftaran tablet ditolak server.');
   }
-  onStep('selesai');
+  onStep('selesai', cleanup);
   return { ok: true, pengguna, namaUsaha, tiketPin, punyaPin };
 }
 
@@ -267,6 +280,8 @@ export async function saveOwnerPinOnServer(ticket: string, pin: string): Promise
 export interface OwnerConsent {
   signedInId?: string | null;
   approval?: Approval | null;
+  /** What he has answered to the question about sold examples. */
+  keepsSold?: boolean;
 }
 
 const CONSENT_MISSING = 'Tablet ini sudah dipakai berjualan. Masukkan PIN owner dulu untuk menghubungkannya.';

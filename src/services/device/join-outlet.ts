@@ -1,6 +1,7 @@
 import { daftarkanPerangkat, type DeviceRegistrationResult } from './perangkat.service';
 import { linkDeviceToServerOutlet } from './outlet-rekey';
 import { cleanSampleDataOnce, type SampleCleanupReport } from './sample-cleanup';
+import { keepSoldSamples, TELL_OF_USED_DISHES } from './sold-samples';
 
 export interface JoinRequest {
   serverUrl: string;
@@ -9,6 +10,8 @@ export interface JoinRequest {
   tabletName: string;
   businessName: string;
   outlets: readonly { id: string; name: string }[];
+  /** Examples that were sold stay on the counter. */
+  keepsSold?: boolean;
 }
 
 export interface Joined extends DeviceRegistrationResult {
@@ -21,7 +24,7 @@ export interface Joined extends DeviceRegistrationResult {
  * read anew by whoever called.
  */
 export async function joinOutlet(request: JoinRequest): Promise<Joined> {
-  const { serverUrl, token, outletId, tabletName, businessName, outlets } = request;
+  const { serverUrl, token, outletId, tabletName, businessName, outlets, keepsSold } = request;
   const device = await daftarkanPerangkat({
     serverUrl,
     authToken: token,
@@ -33,7 +36,8 @@ export async function joinOutlet(request: JoinRequest): Promise<Joined> {
     serverUrl,
     outletServerId: device.outletId,
     namaOutlet: outlets.find(({ id }) => id === device.outletId)?.name,
+    also: keepsSold ? [await keepSoldSamples()] : [],
   });
   // The next registration tries again.
-  return { ...device, cleanup: await cleanSampleDataOnce().catch(() => null) };
+  return { ...device, cleanup: await cleanSampleDataOnce(TELL_OF_USED_DISHES).catch(() => null) };
 }

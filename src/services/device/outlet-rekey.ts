@@ -26,10 +26,13 @@ export async function linkDeviceToServerOutlet({
   serverUrl,
   outletServerId,
   namaOutlet = '',
+  also = [],
 }: {
   serverUrl: string;
   outletServerId: string;
   namaOutlet?: string;
+  /** What has to change in the same moment. */
+  also?: readonly BatchStatement[];
 }): Promise<OutletRekeyResult> {
   if (!serverUrl.trim()) throw new Error('Alamat server kosong.');
   const origin = wajibAlamatServerDiizinkan(serverUrl);
@@ -41,6 +44,7 @@ export async function linkDeviceToServerOutlet({
     settingUpsertStatement('server_url', origin),
     settingUpsertStatement('sync_server_ready', '1'),
     deleteSettingStatement('auth_token'),
+    ...also,
   ]);
   clearCachedOutletId();
   forgetLoginToken();

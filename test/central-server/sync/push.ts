@@ -103,7 +103,7 @@ function takeIn(batch: Batch, business: Business, device: ServerDevice): Result[
   for (const head of records.filter(({ table }) => table === 'orders')) {
     const order = wholeOrder(head, records);
     const verdict =
-      business.sync.overrule?.('orders', head.data) ??
+      business.sync.overrule?.('orders', head.data, order.children) ??
       judgeOrder(order, business, device, senderOf(head.data));
     for (const record of [head, ...order.children]) verdicts.set(record, verdict);
     if (verdict.status === 'rejected') refused.add(head.data.id);

@@ -1,4 +1,4 @@
-import type { Result, Verdict } from './push';
+import type { PushRecord, Result, Verdict } from './push';
 import type { Decision, Proposal } from './proposals';
 import type { Refusal } from './reconciliation';
 import { Records, type Row } from './records';
@@ -42,8 +42,8 @@ export interface SyncState {
   billsLateDishes: boolean;
   /** Stores whatever tablets send, without a look at what stands here. */
   believesTablets: boolean;
-  /** Decides on a row before the server does, where a test wants another answer. */
-  overrule?: (table: string, row: Row) => Verdict | undefined;
+  /** Decides on a row before the server does, where a test wants another answer. An order comes with what belongs to it. */
+  overrule?: (table: string, row: Row, children?: readonly PushRecord[]) => Verdict | undefined;
 }
 
 /** The server begins with what the dashboard has: the outlets and their people. */

@@ -40,6 +40,7 @@ function Connecting() {
   return (
     <EntranceFrame>
       <ConnectSteps connect={connect} onLeave={leave} />
+      {connect.joiningQuestion}
       {consent.data && !approval && connect.view === 'kode' && (
         <ManagerApprovalDialog
           ownerOnly
@@ -66,7 +67,7 @@ function ConnectSteps({ connect, onLeave }: { connect: ConnectTablet; onLeave: (
       />
     );
   }
-  const { view, connected } = connect;
+  const { view, connected, cleanup } = connect;
   return (
     <>
       {/* On a phone lying down the fields and keys need the room. */}
@@ -85,7 +86,12 @@ function ConnectSteps({ connect, onLeave }: { connect: ConnectTablet; onLeave: (
       {view === 'outlet' && <OutletStep connect={connect} />}
       {view === 'proses' && <Waiting text={CONNECT_PROGRESS_LABELS[connect.step]} />}
       {view === 'pin' && connected && (
-        <OwnerPinStep connected={connected} onKeep={connect.keepPin} onSave={connect.savePin} />
+        <OwnerPinStep
+          connected={connected}
+          cleanup={cleanup}
+          onKeep={connect.keepPin}
+          onSave={connect.savePin}
+        />
       )}
       {view === 'tarik' && (
         <Waiting text={connect.pullText}>

@@ -5,14 +5,18 @@ import { Notice } from '@/components/ui/Notice';
 import { messageOf } from '@/lib/message-of';
 import { periksaBentukPin } from '@/services/accounts/akun-pin.service';
 import type { Connected } from '@/services/device/connect-tablet';
+import { sampleCleanupMessage, type SampleCleanupReport } from '@/services/device/sample-cleanup';
 
 /** The owner's PIN at the server: the one that is there, or a new one typed twice. */
 export function OwnerPinStep({
   connected: { namaUsaha, pengguna, punyaPin },
+  cleanup,
   onKeep,
   onSave,
 }: {
   connected: Connected;
+  /** What became of the examples, when this was the first time. */
+  cleanup: SampleCleanupReport | null;
   onKeep: () => Promise<void>;
   onSave: (pin: string) => Promise<string>;
 }) {
@@ -77,6 +81,7 @@ export function OwnerPinStep({
       )}
       <Notice tone="baik">
         Terhubung ke {namaUsaha || 'usaha Anda'} sebagai {pengguna.nama || pengguna.email}.
+        {cleanup && ` ${sampleCleanupMessage(cleanup)}`}
       </Notice>
     </PersonPin>
   );

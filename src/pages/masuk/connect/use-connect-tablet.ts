@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { useNavigate } from 'react-router';
+import { useJoiningQuestion, type JoiningAnswer } from '@/components/use-joining-question';
 import { messageOf } from '@/lib/message-of';
 import type { Approval } from '@/lib/people/approval';
 import type { BusinessProfile } from '@/services/accounts/masuk-server.service';
@@ -16,6 +17,7 @@ import {
   type ConnectStep,
   type OwnerConsent,
 } from '@/services/device/connect-tablet';
+import type { SampleCleanupReport } from '@/services/device/sample-cleanup';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { finishConnecting } from './finish-connecting';
@@ -39,7 +41,11 @@ export function useConnectTablet(approval: Approval | null) {
   const [isGoogleBusy, setGoogleBusy] = useState(false);
   const [profile, setProfile] = useState(NO_PROFILE);
   const [connected, setConnected] = useState<Connected | null>(null);
+  const [cleanup, setCleanup] = useState<SampleCleanupReport | null>(null);
   const [pullText, setPullText] = useState('');
+  const { askBeforeJoining, joiningQuestion } = useJoiningQuestion();
+  /** Whoever has to try again isn't asked again. */
+  const answer = useRef<JoiningAnswer | null>(null);
 
   const isOpen = useRef(false);
   useEffect(() => {
@@ -50,7 +56,12 @@ export function useConnectTablet(approval: Approval | null) {
   const consent = (): OwnerConsent => ({
     approval,
     signedInId: useAuthStore.getState().currentUser?.id ?? null,
+    ...answer.current,
   });
+  const onStep = (next: ConnectStep, report: SampleCleanupReport | null = null) => {
+    setStep(next);
+    setCleanup(report);
+  };
   const show = (next: ConnectView, text = '') => {
     setView(next);
     setError(text);
@@ -60,6 +71,12 @@ export function useConnectTablet(approval: Approval | null) {
   const attempt = async (ask: () => Promise<ConnectResult>, onRefused: ConnectView = 'kode') => {
     setStep('masuk');
     show('proses');
+    try {
+      answer.current ??= await askBeforeJoining();
+    } catch (failure) {
+      return show(onRefused, messageOf(failure));
+    }
+    if (!answer.current) return show(onRefused);
     const result = await ask().catch((failure): ConnectResult => ({ ok: false, pesan: messageOf(failure) }));
     if (result.ok) {
       setConnected(result);
@@ -82,11 +99,11 @@ export function useConnectTablet(approval: Approval | null) {
   };
 
   const connectByCode = (typed = code) =>
-    attempt(() => connectWithPairingCode(typed, tabletName, setStep, consent()));
+    attempt(() => connectWithPairingCode(typed, tabletName, onStep, consent()));
 
   const connectByGoogle = (idToken: string, business?: Profile) =>
     attempt(
-      () => connectWithGoogle(idToken, business, tabletName, setStep, consent()),
+      () => connectWithGoogle(idToken, business, tabletName, onStep, consent()),
       business ? 'profil' : 'kode',
     );
 
@@ -125,6 +142,9 @@ export function useConnectTablet(approval: Approval | null) {
     profile,
     setProfile,
     connected,
+    /** What became of the examples, when this was the first time. */
+    cleanup,
+    joiningQuestion,
     pullText,
     connectByCode,
     scanned: (found: string) => {
@@ -133,7 +153,7 @@ export function useConnectTablet(approval: Approval | null) {
     },
     chooseGoogleAccount,
     sendProfile: () => connectByGoogle(google!.idToken, profile),
-    chooseOutlet: (id: string) => attempt(() => chooseConnectOutlet(id, tabletName, setStep)),
+    chooseOutlet: (id: string) => attempt(() => chooseConnectOutlet(id, tabletName, onStep)),
     leaveProfile: () => {
       setGoogle(null);
       show('kode');

@@ -21,7 +21,7 @@ export function RegistrationPanel({
 }) {
   const { data: status } = useQuery(deviceStatusQuery);
   const mode = useAppStore((state) => state.mode);
-  const { signIn, register, pinPad } = registration;
+  const { signIn, register, joiningQuestion, pinPad } = registration;
   if (!status) {
     return (
       <Panel title="Pendaftaran Perangkat">
@@ -65,6 +65,7 @@ export function RegistrationPanel({
           </Button>
         )}
       </div>
+      {joiningQuestion}
       {pinPad}
     </Panel>
   );

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import { Button } from '@/components/ui/Button';
 import { remainingSamplesQuery } from '@/services/device/connection.queries';
 import { cleanSampleData, sampleCleanupMessage } from '@/services/device/sample-cleanup';
+import { TELL_OF_USED_DISHES } from '@/services/device/sold-samples';
 import { useAppStore } from '@/stores/app.store';
 import { leaveSamplePrices } from '@/stores/new-data';
 import { TroubleBox } from './TroubleBox';
@@ -13,7 +14,7 @@ export function SampleDataBox({ task }: { task: ScreenTask }) {
   const { data: remaining = 0, refetch } = useQuery({ ...remainingSamplesQuery, enabled: isLinked });
   if (!isLinked || remaining === 0) return null;
   const clean = async () => {
-    const report = await cleanSampleData();
+    const report = await cleanSampleData(TELL_OF_USED_DISHES);
     await refetch();
     await leaveSamplePrices().catch(() => undefined);
     return sampleCleanupMessage(report);

@@ -1,6 +1,9 @@
 import { useState } from 'react';
+import { useJoiningQuestion } from '@/components/use-joining-question';
 import { useWithApproval } from '@/components/use-with-approval';
+import { NobodyAgreed } from '@/lib/people/approval';
 import {
+  assertMayRegister,
   registerTablet,
   signInToDashboard,
   type DashboardSignIn,
@@ -20,6 +23,7 @@ export function useRegistration(task: ScreenTask, tabletName: string, askForOnli
   const [signIn, setSignIn] = useState<DashboardSignIn | null>(null);
   const [outletId, setOutletId] = useState('');
   const { withApproval, pinPad } = useWithApproval();
+  const { askBeforeJoining, joiningQuestion } = useJoiningQuestion();
 
   const connect = (email: string, password: string, onDone: () => void) =>
     task.run(async () => {
@@ -33,8 +37,11 @@ export function useRegistration(task: ScreenTask, tabletName: string, askForOnli
   const register = () =>
     task.run(async () => {
       const signedInId = useAuthStore.getState().currentUser?.id ?? null;
+      assertMayRegister(signIn, { outletId, tabletName });
+      const answer = await askBeforeJoining();
+      if (!answer) throw new NobodyAgreed();
       const { deviceCode, sudahAda, cleanup } = await withApproval((approval) =>
-        registerTablet(signIn, { outletId, tabletName, consent: { approval, signedInId } }),
+        registerTablet(signIn, { outletId, tabletName, consent: { approval, signedInId, ...answer } }),
       );
       setSignIn(null);
       // The next sale must name the outlet that the tablet has moved to.
@@ -57,6 +64,7 @@ export function useRegistration(task: ScreenTask, tabletName: string, askForOnli
     setOutletId,
     connect,
     register,
+    joiningQuestion,
     pinPad,
   };
 }

@@ -1,0 +1,80 @@
+import { useState, type ReactNode } from 'react';
+import { readJoiningQuestion, type JoiningQuestion } from '@/services/device/sold-samples';
+import { Button } from './ui/Button';
+import { ModalDialog } from './ui/ModalDialog';
+import { Notice } from './ui/Notice';
+
+export interface JoiningAnswer {
+  keepsSold: boolean;
+}
+
+/** Once before a tablet joins a business, and only where it has sold what wouldn't come along. */
+export function useJoiningQuestion(): {
+  /** Null when its user would rather not join. */
+  askBeforeJoining: () => Promise<JoiningAnswer | null>;
+  joiningQuestion: ReactNode;
+} {
+  const [asked, setAsked] = useState<Asked | null>(null);
+  const askBeforeJoining = async () => {
+    const question = await readJoiningQuestion();
+    if (!question) return { keepsSold: false };
+    return new Promise<JoiningAnswer | null>((resolve) => {
+      const answer = (given: JoiningAnswer | null) => {
+        setAsked(null);
+        resolve(given);
+      };
+      setAsked({ question, answer });
+    });
+  };
+  return { askBeforeJoining, joiningQuestion: asked && <JoiningDialog {...asked} /> };
+}
+
+interface Asked {
+  question: JoiningQuestion;
+  answer: (given: JoiningAnswer | null) => void;
+}
+
+function JoiningDialog({ question: { examples, soldExamples, leftBehind }, answer }: Asked) {
+  const hasSold = soldExamples > 0;
+  const join = (keepsSold: boolean) => answer({ keepsSold });
+  return (
+    <ModalDialog
+      stacked={hasSold}
+      title="Sebelum tablet dihubungkan"
+      onClose={() => answer(null)}
+      footer={
+        hasSold ? (
+          <>
+            <Button kind="aksi" className="ceper:order-last ceper:text-label" onClick={() => join(true)}>
+              Pertahankan yang sudah terjual
+            </Button>
+            <Button className="ceper:text-label" onClick={() => join(false)}>
+              Hilangkan semua contoh
+            </Button>
+          </>
+        ) : (
+          <Button kind="aksi" onClick={() => join(false)}>
+            Tetap hubungkan
+          </Button>
+        )
+      }
+    >
+      {hasSold && (
+        <p>
+          Di kasir ada {examples} menu contoh, dan {soldExamples} di antaranya sudah terjual. Begitu tablet
+          terhubung, menu contoh hilang dari kasir. Penjualannya tetap tercatat dan terkirim ke pusat.
+        </p>
+      )}
+      {leftBehind.length > 0 && (
+        <Notice tone="awas">
+          Tablet terhubung untuk satu outlet saja.{' '}
+          {leftBehind
+            .map(({ outlet, bills }) => `${bills.toLocaleString('id-ID')} nota ${outlet}`)
+            .join(' dan ')}{' '}
+          tetap di tablet ini: tidak terkirim ke pusat dan tidak tampil lagi di Riwayat. Bila masih
+          diperlukan, ekspor dulu: pindah ke outlet itu lewat Kelola Outlet, lalu buka Laporan.
+        </Notice>
+      )}
+    </ModalDialog>
+  );
+}

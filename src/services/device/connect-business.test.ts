@@ -27,6 +27,7 @@ import {
   planSampleDataCleanup,
   sampleCleanupMessage,
 } from './sample-cleanup';
+import { readJoiningQuestion } from './sold-samples';
 
 const REGISTER = '/api/v1/mobile/devices/register';
 let server: CentralServer;
@@ -314,6 +315,23 @@ describe('the clean-up of the sample business', () => {
     await cleanSampleData();
     expect(await active()).toEqual(['cashier', 'manager', 'owner']);
   });
+});
+
+test('whoever connects is asked only about sold examples and other outlets’ bills, and only once', async () => {
+  expect(await readJoiningQuestion()).toBeNull();
+  const counter = await openCounter();
+  await runBatch([insertRow('outlets', { id: 'dago', name: 'Cabang Dago' })]);
+  await saveOrder(cashSale(counter, await cartOf(1)));
+  expect(await readJoiningQuestion()).toEqual({ examples: 15, soldExamples: 1, leftBehind: [] });
+  await run("UPDATE orders SET outlet_id = 'dago'");
+  // An owner who has set a price of his own knows the dish.
+  await run('UPDATE menu_items SET is_dirty = 1 WHERE id IN (SELECT menu_item_id FROM order_items)');
+  expect(await readJoiningQuestion()).toMatchObject({
+    soldExamples: 0,
+    leftBehind: [{ outlet: 'Cabang Dago', bills: 1 }],
+  });
+  await link();
+  expect(await readJoiningQuestion()).toBeNull();
 });
 
 /** How many rows of each table name the outlet. */

@@ -6,6 +6,7 @@ import { playDepositEvening } from '#test/simulation/deposit-evening';
 import { playHall } from '#test/simulation/hall-evening';
 import { playMatter } from '#test/simulation/pairs/matter-pair';
 import { playChain, playPair, playTrio } from '#test/simulation/pairs/pair';
+import { playGuestEvening } from '#test/simulation/phones/evening';
 import { prepareStage, simulate } from '#test/simulation/simulation';
 
 const PART = 'SIMULATED_PART';
@@ -15,8 +16,8 @@ const FOR_SHORT_LIVES = ['--always-sparkplug', '--max-semi-space-size=64'];
 
 /**
  * What is played: days of several tablets, or two tablets that change one bill, or another matter, at nearly the same
- * moment (in chains, they go on changing it; in trios, there are three), or evenings with deposits, or bills with
- * random promotions.
+ * moment (in chains, they go on changing it; in trios, there are three), or evenings with deposits, or with guests who
+ * pay from their phones, or bills with random promotions.
  */
 const KINDS = {
   days: { name: 'Day', play: simulate },
@@ -25,13 +26,14 @@ const KINDS = {
   trios: { name: 'Trio', play: playTrio },
   matters: { name: 'Matter', play: playMatter },
   evenings: { name: 'Evening', play: playDepositEvening },
+  guests: { name: 'Evening', play: playGuestEvening },
   promotions: { name: 'Bill', play: playPromotions },
 };
 type Kind = keyof typeof KINDS;
 const isKind = (word: string | undefined): word is Kind => word !== undefined && word in KINDS;
 
 /**
- * npm run simulate -- [pairs | chains | trios | matters | evenings | promotions] [how many] [the number of the first]
+ * npm run simulate -- [pairs | chains | trios | matters | evenings | guests | promotions] [how many] [the number of the first]
  * Without a number it takes days that nobody has seen. One alone is told with its whole story.
  */
 export default async function main(): Promise<void> {

@@ -72,6 +72,8 @@ export interface Business {
   /** Paid dishes that a kitchen refused. */
   menuChanges: ServerMenuChange[];
   guestPayments: ServerGuestPayment[];
+  /** Orders that guests may be paying by phone, and until when. */
+  payingByPhone: Map<string, string>;
   holds: ServerHold[];
   hall: Hall;
   carWash: CarWash;
@@ -123,6 +125,7 @@ export function newBusiness(): Business {
     balanceCharges: [],
     menuChanges: [],
     guestPayments: [],
+    payingByPhone: new Map(),
     holds: [],
     hall: newHall(),
     carWash: newCarWash(),

@@ -1,6 +1,7 @@
 import { beforeAll, expect, test } from 'vitest';
 import { chargeLate, killDuringPayment } from './interrupted-payment';
 import { shareBills } from './shared-bills';
+import { playGuestEvening } from './phones/evening';
 import { prepareStage, type Stage } from './simulation';
 
 let stage: Stage;
@@ -12,6 +13,14 @@ test.each([2, 3, 5, 6])(
   'evening %d: a bill costs the same wherever it is seen, and together they hold what was ordered',
   async (seed) => {
     const { faults, story } = await shareBills(stage, seed);
+    expect(faults, story.join('\n')).toEqual([]);
+  },
+);
+
+test.each([3, 20, 24])(
+  'evening %d with phones: each dish is paid once, and whoever has paid too much gets it back',
+  async (seed) => {
+    const { faults, story } = await playGuestEvening(stage, seed);
     expect(faults, story.join('\n')).toEqual([]);
   },
 );

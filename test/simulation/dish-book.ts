@@ -51,7 +51,7 @@ export class DishBook {
   /** Dishes of which there is another number than people would say, or that were paid and stand on no paid bill. */
   faults(
     lines: readonly (Portions & { orderId: string; isPaid: boolean })[],
-    isExcused: (dish: { name: string; orders: string[] }, family: string) => boolean,
+    isExcused: (dish: { name: string; orders: string[]; surplus: number }, family: string) => boolean,
   ): string[] {
     const found = new Map<string, { all: number; paid: number; on: string[] }>();
     for (const { id, quantity, orderId, isPaid } of lines) {
@@ -64,8 +64,9 @@ export class DishBook {
     }
     return [...this.#ordered].flatMap(([family, { name, orderId, portions, calledOff, paid, isUnsure }]) => {
       const there = found.get(family) ?? NOWHERE;
-      if (isUnsure || isExcused({ name, orders: [orderId, ...there.on] }, family)) return [];
       const due = portions - calledOff;
+      const dish = { name, orders: [orderId, ...there.on], surplus: there.all - due };
+      if (isUnsure || isExcused(dish, family)) return [];
       const which = `${name} of ${orderId} (${family})`;
       const where = there.on.length > 0 ? `on ${there.on.join(' ')}` : 'nowhere';
       return [

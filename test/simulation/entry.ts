@@ -20,6 +20,7 @@ export { gabungKeBillArena, periksaGabungKeArena } from '@/services/bills/arena-
 export { askBeforePayment } from '@/services/bills/ask-before-payment';
 export { changedSinceOpened } from '@/services/bills/bill-news';
 export { satukanTagihan } from '@/services/bills/bill-orders';
+export { readGuestBillId } from '@/services/bills/guest-bill';
 export { gabungBillSebagian, gabungBillSemua } from '@/services/bills/merge-bills';
 export { daftarOpenBill } from '@/services/bills/open-bills';
 export { bayarSebagian } from '@/services/bills/pay-part';
@@ -116,6 +117,8 @@ export { useAppStore } from '@/stores/app.store';
 export { useAuthStore } from '@/stores/auth.store';
 export { useCartStore } from '@/stores/cart.store';
 export { useKitchenPrintStore } from '@/stores/kitchen-print.store';
+export * from '@/stores/guest-payments';
+export { useBayarTamuStore } from '@/stores/guest-payments.store';
 export { terimaDpReservasi, tolakDpReservasi } from '@/stores/online-deposits';
 export { useReservasiOnlineStore } from '@/stores/online-deposits.store';
 export { clearRejectedProposals } from '@/sync/pull/decisions';

@@ -1,3 +1,4 @@
+import { paidByPhoneUntil } from '#test/central-server/guest-phones';
 import type { Routes } from '#test/central-server/server';
 import { asTablet } from '#test/central-server/tablets';
 import { isSettled } from './orders';
@@ -16,7 +17,7 @@ export const billCheckRoutes: Routes = {
           order_id: order.id,
           status: order.status,
           total: order.total,
-          bayar_hp_sampai: order.bayar_hp_sampai ?? null,
+          bayar_hp_sampai: paidByPhoneUntil(business, order.id),
           pembayaran: isSettled(order) && {
             jenis: payer ? 'perangkat' : 'kasir_web',
             perangkat_ini: payer?.id === device.id,

@@ -1,0 +1,141 @@
+import { textOf } from '@/lib/parse-object';
+import type { Row } from '#test/central-server/sync/records';
+import { DishBook } from '#test/simulation/dish-book';
+import { linkTablets, playOut, switchOn } from '#test/simulation/linked-tablets';
+import { PLAIN } from '#test/simulation/pairs/pair';
+import type { Stage } from '#test/simulation/simulation';
+import type { Tablet } from '#test/simulation/tablet';
+import { Guests } from './guests';
+import { findFaults } from './judge';
+import type { Room } from './room';
+import { Till } from './till';
+
+const MINUTE_MS = 60_000;
+/** Until then, some dishes cost less. */
+const HAPPY_HOUR_MS = 13 * MINUTE_MS;
+/** Longer than any code on a phone is good. */
+const LAST_ORDERS_MS = 10 * MINUTE_MS;
+const ACTS = 10;
+const MOST_GUESTS = 3;
+const LAST_ROUNDS = 3;
+const CHARGES = [
+  PLAIN,
+  { tax_rate: 10, service_charge_rate: 5, price_mode: 'exclude', rounding_mode: 'nearest', rounding_to: 100 },
+  { tax_rate: 11, service_charge_rate: 0, price_mode: 'exclude', rounding_mode: 'down', rounding_to: 500 },
+  { tax_rate: 10, service_charge_rate: 5, price_mode: 'include', rounding_mode: 'off' },
+];
+
+/** Guests order and pay from their phones while two cashiers work. Tells what is wrong. */
+export async function playGuestEvening(
+  stage: Stage,
+  seed: number,
+): Promise<{ faults: string[]; story: string[] }> {
+  const charges = { tagih_hanya_dibuat: 0, ...CHARGES[seed % CHARGES.length] };
+  const tills: Till[] = [];
+  let reached = 0;
+  const linked = linkTablets(stage, seed, 2, charges, (fetch) => {
+    const index = reached;
+    reached += 1;
+    return (url, request) =>
+      tills[index]?.isOffline ? Promise.reject(new TypeError('Failed to fetch')) : fetch(url, request);
+  });
+  const { time, random, business, tablets } = linked;
+  const { records } = business.sync;
+  const story: string[] = [];
+  const menu = records.rows('menu_items').filter(({ is_bundle, is_active }) => !is_bundle && is_active);
+  const room: Room = {
+    time,
+    random,
+    business,
+    outletId: textOf(records.rows('outlets')[0]!.id),
+    dishes: new DishBook(),
+    guests: [],
+    arrived: new Set(),
+    anyDishes: () => Array.from({ length: 1 + random(2) }, (): Row => menu[random(menu.length)]!),
+    tell: (what) => void story.push(`${new Date(time.now).toISOString().slice(11, 19)} ${what}`),
+  };
+  const play = async () => {
+    await time.wait(HAPPY_HOUR_MS);
+    for (const tablet of tablets) tills.push(await openTill(tablet, `K${tills.length + 1}`, room));
+    await Promise.all([...tills.map((till) => work(till, room)), live(room)]);
+    await time.wait(LAST_ORDERS_MS);
+    await closeUp(tills, room);
+    return findFaults(tills, room);
+  };
+  const faults = await playOut(linked, play).catch((error: unknown) => [`it broke off: ${String(error)}`]);
+  return { faults, story };
+}
+
+async function openTill(tablet: Tablet, name: string, room: Room): Promise<Till> {
+  await switchOn(tablet);
+  const { app } = tablet;
+  const counter = await app.openCounter();
+  app.useAuthStore.setState({
+    currentUser: await app.getFirst('SELECT * FROM users WHERE id = ?', [counter.owner]),
+  });
+  app.useActiveShiftStore.setState({
+    activeShift: await app.getFirst('SELECT * FROM shifts WHERE id = ?', [counter.shiftId]),
+  });
+  app.followCommits();
+  app.startAutoSync();
+  return new Till(name, tablet, counter, room);
+}
+
+async function live(room: Room): Promise<void> {
+  const { guests, random, time, tell } = room;
+  for (let act = 0; act < ACTS; act += 1) {
+    await time.wait(random(2 * MINUTE_MS));
+    const debtor = one(
+      guests.filter(({ owes }) => owes),
+      room,
+    );
+    const told = random(3) && debtor?.pay();
+    tell(told || comeIn(room).order());
+  }
+}
+
+/** New ones, until all places are taken. */
+function comeIn(room: Room): Guests {
+  if (room.guests.length === MOST_GUESTS) return one(room.guests, room)!;
+  const guests = new Guests(room, room.guests.length, 1 + room.random(3));
+  room.guests.push(guests);
+  return guests;
+}
+
+async function work(till: Till, room: Room): Promise<void> {
+  const { random, time } = room;
+  for (let act = 0; act < ACTS; act += 1) {
+    await time.wait(random(2 * MINUTE_MS));
+    if (random(12) === 0) till.isOffline = !till.isOffline;
+    const orderId = one(await till.openBills(), room);
+    const chance = random(20);
+    await till.act(async () => {
+      if (chance < 3) return till.serve(comeIn(room), random(4) ? 0 : 1000 * (1 + random(5)));
+      if (chance < 9 || !orderId) return till.decide();
+      if (chance < 12) return till.addDish(orderId);
+      if (chance < 15) return till.refuseDish(orderId);
+      if (chance < 16) return till.giveDiscount(orderId);
+      return till.takeMoney(orderId);
+    });
+  }
+}
+
+/** Whoever is still there pays, and nothing is left undecided. */
+async function closeUp(tills: readonly Till[], { time }: Room): Promise<void> {
+  for (const till of tills) till.isOffline = false;
+  for (let round = 0; round < LAST_ROUNDS; round += 1) {
+    for (const till of tills) {
+      for (const { app } of [...tills, till]) {
+        await app.syncNow(true);
+        await time.wait(5000);
+      }
+      for (const _ of till.waiting) await till.act(() => till.decide());
+      for (const orderId of await till.openBills()) await till.act(() => till.takeMoney(orderId));
+      if (round === 0) await till.act(() => till.settleRefused());
+    }
+  }
+}
+
+function one<Item>(items: readonly Item[], { random }: Room): Item | undefined {
+  return items[random(items.length || 1)];
+}

@@ -1,0 +1,87 @@
+import { textOf } from '@/lib/parse-object';
+import { askByPhone, orderByPhone, payByPhone, type PhoneBill } from '#test/central-server/guest-phones';
+import { isSettledHere, addLine } from '#test/central-server/sync/new-bill';
+import type { Row } from '#test/central-server/sync/records';
+import type { Room } from './room';
+
+const NAMES = ['Ani', 'Budi', 'Citra'];
+/** So long somebody looks at the phone before the money is on its way. */
+const PAYING_MS = 60_000;
+
+/** People who come together, and all money that they have given and got back, as they remember it. */
+export class Guests {
+  readonly names: readonly string[];
+  given = 0;
+  returned = 0;
+  /** Somebody stands at a counter with their bill. */
+  isServed = false;
+
+  constructor(
+    readonly room: Room,
+    readonly number: number,
+    friends: number,
+  ) {
+    this.names = NAMES.slice(0, friends).map((name) => `${name} ${number}`);
+  }
+
+  /** Each order bears the name of one of them, wherever its dishes go. */
+  isTheirs = (name: unknown): boolean => textOf(name).endsWith(` ${this.number}`);
+
+  /** As the central server knows them. */
+  get orders(): Row[] {
+    return this.room.business.sync.records
+      .rows('orders')
+      .filter((order) => this.isTheirs(order.customer_name));
+  }
+
+  get owes(): boolean {
+    return this.orders.some(({ id }) => !isSettledHere(this.room.business, id));
+  }
+
+  order(): string {
+    const { business, random, dishes, outletId } = this.room;
+    const { records } = business.sync;
+    const name = this.#anybody();
+    const beside = this.orders.at(-1)?.id;
+    const { id } = orderByPhone(business, { outlet_id: outletId, customer_name: name }, beside);
+    for (const dish of this.room.anyDishes()) addLine(business, id, dish, 1 + random(2));
+    dishes.see(records.under('order_items', id).map(({ data }) => data));
+    return `${name} orders ${textOf(id)} by phone`;
+  }
+
+  /** Everything that is still owed, or only what one of them has ordered. */
+  pay(): string {
+    const { business, random, time } = this.room;
+    const bill = this.orders.find(({ tagihan_tamu_id }) => tagihan_tamu_id);
+    if (!bill) return '';
+    const nama = this.#anybody();
+    const isAlone = this.names.length > 1 && random(2) === 0;
+    const asked = askByPhone(
+      business,
+      bill.tagihan_tamu_id,
+      (order) => !isAlone || order.customer_name === nama,
+    );
+    if (asked.nominal === 0) return '';
+    time.after(random(PAYING_MS), () => this.#finishPaying(asked, nama));
+    return `${nama} is asked for ${asked.nominal} on the phone, for ${asked.nota.join()}`;
+  }
+
+  #finishPaying(asked: PhoneBill, nama: string): void {
+    const { business, random, arrived, tell } = this.room;
+    const isOver = asked.nota.every((id) => isSettledHere(business, id));
+    if (random(10) === 0 || (isOver && random(2))) return tell(`${nama} puts the phone away`);
+    const jenis = random(2) ? 'otomatis' : 'statis';
+    const { id } = payByPhone(business, asked, { jenis, nama });
+    // Some say so before they have done it.
+    const isPaid = jenis === 'otomatis' || random(8) > 0;
+    if (isPaid) {
+      this.given += asked.nominal;
+      arrived.add(id);
+    }
+    tell(`${nama} ${isPaid ? 'pays' : 'pretends to pay'} ${asked.nominal} by phone (${jenis} ${id})`);
+  }
+
+  #anybody(): string {
+    return this.names[this.room.random(this.names.length)]!;
+  }
+}

@@ -1,0 +1,52 @@
+import { textOf } from '@/lib/parse-object';
+import { guestsNamed, type Room } from './room';
+import type { Till } from './till';
+
+/** Where money or dishes are other than people know, and nobody was told of just that. */
+export async function findFaults(tills: readonly Till[], room: Room): Promise<string[]> {
+  const { records } = room.business.sync;
+  const orders = records.rows('orders');
+  const open = orders.filter(({ status }) => status === 'open' || status === 'ready');
+  const told = await readNotices(tills, room);
+  return [
+    ...open.map(({ id, customer_name }) => `${textOf(customer_name)} never pays ${textOf(id)}`),
+    ...room.guests.flatMap((guests) => {
+      const surplus = tills[0]!.surplusOf(guests);
+      return surplus === 0 ? [] : [`${guests.names[0]} has paid ${surplus} too much, and nobody knows`];
+    }),
+    ...room.dishes.faults(
+      orders
+        .filter((order) => open.includes(order) || order.status === 'paid')
+        .flatMap(({ id, status }) =>
+          records
+            .under('order_items', id)
+            .filter(({ data }) => !data.cancelled)
+            .map(({ data }) => ({
+              id: textOf(data.id),
+              quantity: Number(data.quantity),
+              orderId: textOf(id),
+              isPaid: status === 'paid',
+            })),
+        ),
+      ({ name, orders: on, surplus }) => {
+        const { names } = guestsNamed(room, records.find('orders', on[0])?.data.customer_name);
+        const isAbout = (text: string) =>
+          text.includes(`${Math.abs(surplus)}× ${name}`) &&
+          names.some((guest) => text.includes(` untuk ${guest} `)) &&
+          text.includes('Kembalikan') === surplus > 0;
+        return told.some(isAbout);
+      },
+    ),
+  ];
+}
+
+async function readNotices(tills: readonly Till[], room: Room): Promise<string[]> {
+  const texts = [];
+  for (const { name, app } of tills) {
+    for (const { pesan } of await app.listKeptNotices()) {
+      room.tell(`${name} reads: ${pesan}`);
+      texts.push(pesan);
+    }
+  }
+  return texts;
+}

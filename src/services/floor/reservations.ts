@@ -21,7 +21,13 @@ import { hearNewsFirst } from '@/services/central/hear-news';
 import { readPeople } from '@/services/accounts/rights/person';
 import { assertMayManageReservations, maySetReservations } from '@/services/accounts/rights/reservations';
 import { listOpenOrders, type UnpaidOrderRow } from '@/services/order/lists/open-orders';
-import { billOfGuestsStatement, lastSeenOrder, seatedHereStatement } from '@/services/order/ground/deposit';
+import {
+  billOfGuestsStatement,
+  GUESTS_SQL,
+  lastSeenOrder,
+  ofTonight,
+  seatedHereStatement,
+} from '@/services/order/ground/deposit';
 import {
   approverOfDeposit,
   decisionDetails,
@@ -158,9 +164,14 @@ export async function listTableReservations({
   return { rows, total: counted?.total ?? 0 };
 }
 
-export async function listTodayTableReservations(outletId: string): Promise<ReservationRow[]> {
-  const today = todayWib();
-  return (await listTableReservations({ outletId, from: today, to: today, limit: -1 })).rows;
+/** Whoever was booked for just before midnight may still come. */
+export function listTodayTableReservations(outletId: string): Promise<ReservationRow[]> {
+  return query(
+    `SELECT pesan.* FROM ${GUESTS_SQL}
+       AND (pesan.status IN ('confirmed', 'seated') OR pesan.reservation_date = ?)
+     ORDER BY pesan.reservation_date, pesan.arrival_time, pesan.id`,
+    [...ofTonight(outletId), todayWib()],
+  );
 }
 
 /** Guests whose bills are paid have left. */

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { query, run, runBatch } from '@/db/database';
 import { insertRow } from '@/db/statements';
 import { nowIso, todayWib } from '@/lib/time';
@@ -6,6 +6,7 @@ import { satukanTagihan } from '@/services/bills/bill-orders';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
+import { listTodayTableReservations } from './reservations';
 import { listAvailableTables, listRoomsWithTables } from './rooms';
 
 let counter: Counter;
@@ -70,6 +71,27 @@ test('a table is taken from when its guests sit down until their bill is paid, w
     bill,
   ]);
   expect(await state()).toEqual(['available', true]);
+});
+
+test('whoever was booked for last evening sits at the table until dawn, or may still come', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-05-02T00:05+07:00') });
+  await reserve('duduk', '2026-05-01', '21:00', 'seated');
+  const state = async () => {
+    const { status, reservasi_duduk, reservasi_berikut } = await tableOf(tables[1]!);
+    return [status, reservasi_duduk?.id, reservasi_berikut?.id];
+  };
+  expect(await state()).toEqual(['occupied', 'duduk', undefined]);
+  await reserve('telat', '2026-05-01', '23:45', 'confirmed');
+  await reserve('pulang', '2026-05-01', '19:00', 'completed');
+  await reserve('malam', '2026-05-02', '19:00', 'confirmed');
+  const listed = async () => (await listTodayTableReservations(counter.outlet.id)).map(({ id }) => id);
+  expect(await listed()).toEqual(['duduk', 'telat', 'malam']);
+  // The plan's times have no date.
+  expect(await state()).toEqual(['occupied', 'duduk', 'malam']);
+
+  vi.setSystemTime(new Date('2026-05-02T06:05+07:00'));
+  expect([await state(), await listed()]).toEqual([['available', undefined, 'malam'], ['malam']]);
+  vi.useRealTimers();
 });
 
 test('tables in use or out of use are not offered', async () => {

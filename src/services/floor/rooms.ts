@@ -5,13 +5,13 @@ import type { Tables } from '@/db/rows';
 import type { PlanTable } from '@/lib/floor/table-status';
 import { groupBy } from '@/lib/group-by';
 import type { OpenBillCard } from '@/lib/order/open-bill';
-import { todayWib } from '@/lib/time';
 import { SITS_WITHOUT_BILL_SQL } from '@/services/order/ground/deposit';
 import { readOpenBills } from '@/services/bills/open-bills';
 import type { OrderRow } from '@/services/order/ground/order-row';
 import {
   daftarMejaPilihan,
   RESERVED_TABLES_SQL,
+  reservedNow,
   type ChoosableTable,
   type RoomWithTables,
 } from './tables.service';
@@ -22,7 +22,7 @@ export interface FloorTable extends ChoosableTable, PlanTable {
   /** A booking for later doesn't make it `reserved`: until then others may sit there. */
   status: ChoosableTable['status'];
   room_name: string;
-  /** The guests of today's reservation who sit here, with an unpaid bill or before they have one. */
+  /** The guests of a reservation who sit here, with an unpaid bill or before they have one. */
   reservasi_duduk: Reservation | null;
   /** Of today: whose guests are still to come. */
   reservasi_berikut: Reservation | null;
@@ -64,7 +64,7 @@ export async function listRoomsWithTables(outletId: string): Promise<FloorRoom[]
     query<Reservation & { tanpa_bill: number }>(
       `SELECT pesan.*, ${SITS_WITHOUT_BILL_SQL} AS tanpa_bill FROM ${RESERVED_TABLES_SQL}
        AND pesan.status IN ('confirmed', 'seated') ORDER BY pesan.arrival_time, pesan.id`,
-      [outletId, todayWib()],
+      reservedNow(outletId),
     ),
     query<Tables['denah_ornamen']>('SELECT * FROM denah_ornamen ORDER BY urutan, id'),
   ]);

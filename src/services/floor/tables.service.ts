@@ -12,7 +12,7 @@ import { todayWib } from '@/lib/time';
 import { notaSatuTagihan } from '@/services/bills/bill-orders';
 import { adoptOrderForKitchen } from '@/services/kitchen/outside-orders';
 import { moveBill, readPlace } from '@/services/order/bill/bill-place';
-import { SITS_WITHOUT_BILL_SQL } from '@/services/order/ground/deposit';
+import { GUESTS_SQL, ofTonight, SITS_WITHOUT_BILL_SQL } from '@/services/order/ground/deposit';
 import { readStoredBill } from '@/services/order/ground/stored-bill';
 import { changeOrder } from '@/services/order/bill/change-order';
 import { belumLunas, type OrderRow } from '@/services/order/ground/order-row';
@@ -64,13 +64,13 @@ export const choosableTablesQuery = (outletId: string) =>
     queryFn: () => daftarMejaPilihan(outletId),
   });
 
-/** The reservations `pesan` of an outlet for a day, without dishes that were ordered for it; bound with both. */
-export const RESERVED_TABLES_SQL = `dining_reservations AS pesan
-  WHERE pesan.outlet_id = ? AND pesan.jenis IN ('meja', '') AND pesan.reservation_date = ?`;
+/** Today's reservations `pesan`, and guests who have sat there since last night; bound with `reservedNow`. */
+export const RESERVED_TABLES_SQL = `${GUESTS_SQL} AND (pesan.status = 'seated' OR pesan.reservation_date = ?)`;
+export const reservedNow = (outletId: string) => [...ofTonight(outletId), todayWib()];
 
 /** The tables to choose from, each with what it is doing now. */
 export async function daftarMejaPilihan(outletId: string): Promise<RoomWithTables[]> {
-  const today = todayWib();
+  const reserved = reservedNow(outletId);
   const [rooms, tables] = await Promise.all([
     query<Tables['dining_rooms']>(
       'SELECT * FROM dining_rooms WHERE is_active = 1 AND outlet_id = ? ORDER BY sort_order',
@@ -88,7 +88,7 @@ export async function daftarMejaPilihan(outletId: string): Promise<RoomWithTable
          AND o.${UNPAID_STATUS_SQL} AND ${IS_BILL_SQL}
          ORDER BY o.id IS meja.current_order_id DESC, o.created_at, o.id LIMIT 1)
        WHERE meja.is_active = 1`,
-      [outletId, today, outletId, today],
+      [...reserved, ...reserved],
     ),
   ]);
   const byRoom = groupBy(tables.toSorted(byTableNumber), (table) => table.room_id);

@@ -5,8 +5,8 @@ import { DetailPanel } from '@/components/ui/DetailPanel';
 import { Panel } from '@/components/ui/Panel';
 import { useNowTicker } from '@/components/use-now-ticker';
 import { useViewport } from '@/components/use-viewport';
-import { formatClockText, minutesUntilClock, wibClockText } from '@/lib/floor/clock';
-import { isPastArrivalGrace } from '@/lib/floor/reservation-times';
+import { formatClockText, wibClockText } from '@/lib/floor/clock';
+import { isPastArrivalGrace, reservationArrivalWindow } from '@/lib/floor/reservation-times';
 import type { FloorStatusCode } from '@/lib/floor/table-status';
 import { ReservationCountdownLabel } from '@/pages/kasir/floor/ReservationCountdownLabel';
 import { TableSign } from '@/pages/kasir/floor/TableSign';
@@ -76,7 +76,7 @@ export function ReservationDay({
         empty={isToday ? 'Belum ada reservasi hari ini.' : 'Belum ada reservasi pada tanggal ini.'}
       >
         {(rows) => {
-          const next = rows.findIndex((row) => (minutesUntilClock(row.arrival_time, now) ?? -1) >= 0);
+          const next = rows.findIndex((row) => (reservationArrivalWindow(row)?.tiba ?? 0) > now);
           return (
             <Panel flush>
               {rows.map((row, index) => (

@@ -246,9 +246,14 @@ export async function findGuestsOfBill(orderId: string): Promise<PossibleGuests[
 /** So long after midnight, guests of the evening before still sit there. */
 const NIGHT_MS = 6 * 60 * 60_000;
 
-const GUESTS_SQL = `dining_reservations AS pesan WHERE pesan.outlet_id = ?
+/** The reservations `pesan` of today, and of the evening that isn't over; bound with `ofTonight`. */
+export const GUESTS_SQL = `dining_reservations AS pesan WHERE pesan.outlet_id = ?
   AND pesan.jenis IN ('meja', '') AND pesan.reservation_date IN (?, ?)`;
-const ofTonight = (outletId: string) => [outletId, todayWib(), wibDate(new Date(Date.now() - NIGHT_MS))];
+export const ofTonight = (outletId: string) => [
+  outletId,
+  todayWib(),
+  wibDate(new Date(Date.now() - NIGHT_MS)),
+];
 
 /**
  * A new order at a table is for those who have sat down there and have no bill yet. Beside a bill that may be theirs,

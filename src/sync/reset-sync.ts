@@ -1,8 +1,9 @@
 import { runBatch } from '@/db/database';
-import { DEVICE_ID_SQL, HELD_HERE_SQL } from '@/db/order-status';
+import { HELD_HERE_SQL } from '@/db/order-status';
 import { deleteSettingStatement, settingUpsertStatement } from '@/db/settings';
 import { stopAutoSync } from '@/lib/sync-request';
 import { forgetLoginToken } from '@/services/accounts/masuk-server.service';
+import { OPENED_HERE_SQL } from '@/services/cash/open-drawers.service';
 
 /** The server makes the reversals of productions itself, and never hears of a batch that was cancelled here alone. */
 const TOLD_TO_SERVER = `type <> 'production_void' AND NOT (COALESCE(reference_type, '') = 'production'
@@ -19,10 +20,7 @@ export async function resetSync(): Promise<void> {
     // What another device has gone on with since would be undone by the old copy here: a paid bill would open
     // again, and a closed shift lose the cash that was counted.
     { statement: `UPDATE orders SET is_dirty = 1 WHERE ${HELD_HERE_SQL}` },
-    {
-      statement: `UPDATE shifts SET is_dirty = 1 WHERE NOT EXISTS (
-        SELECT 1 FROM laci_terbuka_pusat AS laci WHERE laci.id = shifts.id AND laci.device_id <> ${DEVICE_ID_SQL})`,
-    },
+    { statement: `UPDATE shifts SET is_dirty = 1 WHERE ${OPENED_HERE_SQL}` },
     { statement: `UPDATE stock_mutations SET is_dirty = 1 WHERE ${TOLD_TO_SERVER}` },
     { statement: 'UPDATE purchase_orders SET is_dirty = 1' },
   ]);

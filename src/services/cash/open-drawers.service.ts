@@ -1,4 +1,5 @@
 import { getFirst, query, type Query } from '@/db/database';
+import { DEVICE_ID_SQL } from '@/db/order-status';
 import { marks } from '@/db/statements';
 import type { OpenDrawer } from '@/lib/cash/blind-count';
 
@@ -6,6 +7,10 @@ import type { OpenDrawer } from '@/lib/cash/blind-count';
 const OPEN_DRAWERS_SQL = `SELECT id, opened_at FROM shifts WHERE outlet_id = ? AND status = 'open'
   UNION SELECT id, opened_at FROM laci_terbuka_pusat
   WHERE outlet_id = ? AND id NOT IN (SELECT id FROM shifts)`;
+
+/** Whether the drawer `shifts` is one of this tablet, for all that the server has said. */
+export const OPENED_HERE_SQL = `NOT EXISTS (
+  SELECT 1 FROM laci_terbuka_pusat AS laci WHERE laci.id = shifts.id AND laci.device_id <> ${DEVICE_ID_SQL})`;
 
 export async function isBlindCountOn(outletId: string): Promise<boolean> {
   const row = await getFirst<{ hitung_buta: number }>('SELECT hitung_buta FROM outlets WHERE id = ?', [
@@ -16,6 +21,19 @@ export async function isBlindCountOn(outletId: string): Promise<boolean> {
 
 export function listOpenDrawers(outletId: string, read: Query = query): Promise<OpenDrawer[]> {
   return read<OpenDrawer>(`${OPEN_DRAWERS_SQL} ORDER BY opened_at`, [outletId, outletId]);
+}
+
+/** Whether no other drawer is open on this tablet. What is known of others' may be old. */
+export async function isLastDrawerHere(
+  outletId: string,
+  shiftId: string,
+  read: Query = query,
+): Promise<boolean> {
+  const others = await read(
+    `SELECT 1 FROM shifts WHERE outlet_id = ? AND status = 'open' AND id <> ? AND ${OPENED_HERE_SQL} LIMIT 1`,
+    [outletId, shiftId],
+  );
+  return others.length === 0;
 }
 
 /** When the first drawer was opened that is still to be counted, or its first order was taken. */

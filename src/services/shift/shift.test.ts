@@ -272,13 +272,14 @@ describe('closing', () => {
   test('hears of every unpaid bill that no other open drawer answers for', async () => {
     const { shiftId } = await openCounter(100_000, 'cashier');
     const other = await openCounter(100_000, 'manager');
-    await execute(`INSERT INTO shifts (id, outlet_id, opened_at, status) SELECT 'kemarin', id, '', 'closed' FROM outlets;
-      INSERT INTO laci_terbuka_pusat (id, outlet_id, opened_at)
-        SELECT value, outlets.id, '' FROM outlets, json_each('["tablet-2", "kemarin"]')`);
+    await execute(`INSERT INTO shifts (id, outlet_id, opened_at, status) SELECT 'kemarin', id, '', 'closed' FROM outlets
+        UNION ALL SELECT 'tablet-3', id, '', 'open' FROM outlets;
+      INSERT INTO laci_terbuka_pusat (id, outlet_id, opened_at, device_id)
+        SELECT value, outlets.id, '', 'lain' FROM outlets, json_each('["tablet-2", "tablet-3", "kemarin"]')`);
     const bills: Readonly<Record<string, [shift: string | null, from: string | null]>> = {
       own: [shiftId, null],
       'taken over': [shiftId, 'tablet-2'],
-      'from the server': [null, null],
+      'of nobody': [null, null],
       inherited: ['kemarin', null],
       'of a drawer closed elsewhere': [null, 'tutup'],
       'of the other drawer': [other.shiftId, null],
@@ -300,10 +301,13 @@ describe('closing', () => {
     );
     const heard = async (id: string) =>
       (await openOrdersOfShift(outlet.id, id)).map((order) => order.id).toSorted();
-    const alone = ['from the server', 'inherited', 'of a drawer closed elsewhere'];
+    const alone = ['inherited', 'of a drawer closed elsewhere'];
     expect(await heard(shiftId)).toEqual([...alone, 'own', 'taken over'].toSorted());
     expect(await heard(other.shiftId)).toEqual([...alone, 'of the other drawer'].toSorted());
-    await expect(close(shiftId, 100_000)).rejects.toThrow('Masih ada 5 order belum dibayar');
+    await expect(close(shiftId, 100_000)).rejects.toThrow('Masih ada 4 order belum dibayar');
+    // What is nobody's is left to the last one on this tablet.
+    await run("UPDATE shifts SET status = 'closed' WHERE id = ?", [other.shiftId]);
+    expect(await heard(shiftId)).toContain('of nobody');
   });
 
   test('leaves the next shift its cash, and no count behind', async () => {

@@ -2,7 +2,7 @@ import { getFirst, query, type Query } from '@/db/database';
 import { IS_BILL_SQL, UNPAID_STATUS_SQL } from '@/db/order-status';
 import type { OrderType } from '@/lib/order/order-values';
 import type { BillDue } from '@/lib/order/unpaid-orders';
-import { listOpenDrawers } from '@/services/cash/open-drawers.service';
+import { isLastDrawerHere, listOpenDrawers } from '@/services/cash/open-drawers.service';
 import { withAmountsDue } from '@/services/order/bill/amounts-due';
 import type { OrderRow } from '@/services/order/ground/order-row';
 
@@ -27,19 +27,25 @@ export async function listOpenOrders(outletId: string, read: Query = query): Pro
   return withAmountsDue(orders, outletId, read);
 }
 
-/** What the shift answers for when it closes: all that no other open drawer does, on this tablet or another. */
+/**
+ * What the shift answers for when it closes: all that no other open drawer does, on this tablet or another. A bill that
+ * belongs to no drawer, as waiters save them, is left to the last one here.
+ */
 export async function openOrdersOfShift(
   outletId: string,
   shiftId: string,
   read?: Query,
 ): Promise<UnpaidOrderRow[]> {
-  const [orders, drawers] = await Promise.all([
+  const [orders, drawers, isLast] = await Promise.all([
     listOpenOrders(outletId, read),
     listOpenDrawers(outletId, read),
+    isLastDrawerHere(outletId, shiftId, read),
   ]);
   const others = new Set(drawers.map(({ id }) => id).filter((id) => id !== shiftId));
-  // Many a bill from the central server has no shift.
-  return orders.filter((order) => !others.has(order.shift_id ?? order.shift_id_asal ?? ''));
+  return orders.filter((order) => {
+    const drawer = order.shift_id || order.shift_id_asal;
+    return drawer ? !others.has(drawer) : isLast;
+  });
 }
 
 export interface ParkedOrder {

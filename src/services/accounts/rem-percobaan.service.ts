@@ -10,6 +10,14 @@ export const ATTEMPT_LOCK_MS = 300_000;
 /** Locks that run down while the app runs: on a clock that nobody can set. */
 const countdowns = new Map<string, { mulai: number; sisaAwal: number }>();
 
+interface Attempts {
+  gagal: number;
+  sisaMs: number;
+}
+
+/** What the database couldn't store: on a full disk, too, so many wrong tries lock. */
+const unstored = new Map<string, Attempts>();
+
 export function attemptLockKey(purpose: string): string {
   return `rem_percobaan:${purpose}`;
 }
@@ -32,8 +40,7 @@ export async function checkSecretWithLimit(
   if (locked > 0) return attemptLockMessage(locked);
   const [isRight, wrongTries] = await Promise.all([compare(), readSetting(attemptLockKey(purpose))]);
   if (isRight) {
-    // On a full disk nobody could sign in or unlock who has once mistyped. The old count then only stays.
-    if (wrongTries !== null) await clearAttempts(purpose).catch(() => undefined);
+    if (wrongTries !== null || unstored.has(purpose)) await clearAttempts(purpose);
     return null;
   }
   const text = typeof wrong === 'string' ? wrong : await wrong();
@@ -46,7 +53,9 @@ export async function failedAttemptMessage(purpose: string, text: string): Promi
   return started > 0 ? attemptLockMessage(started) : text;
 }
 
-export async function readAttemptLock(purpose: string): Promise<{ gagal: number; sisaMs: number }> {
+export async function readAttemptLock(purpose: string): Promise<Attempts> {
+  const latest = unstored.get(purpose);
+  if (latest) return latest;
   const record = parseObject(await readSetting(attemptLockKey(purpose))) ?? {};
   const count = typeof record.gagal === 'number' ? record.gagal : 0;
   if (record.sisaMs === undefined && typeof record.sampai === 'number') {
@@ -70,7 +79,7 @@ export async function remainingLockMs(purpose: string): Promise<number> {
     return sisaMs;
   }
   const left = Math.max(0, countdown.sisaAwal - (now - countdown.mulai));
-  await writeRecord(purpose, 0, left);
+  await keep(purpose, { gagal: 0, sisaMs: left });
   if (left === 0) countdowns.delete(purpose);
   else countdowns.set(purpose, { mulai: now, sisaAwal: left });
   return left;
@@ -80,20 +89,28 @@ export async function remainingLockMs(purpose: string): Promise<number> {
 export async function registerFailedAttempt(purpose: string): Promise<number> {
   const count = (await readAttemptLock(purpose)).gagal + 1;
   if (count < ATTEMPT_LIMIT) {
-    await writeRecord(purpose, count, 0);
+    await keep(purpose, { gagal: count, sisaMs: 0 });
     return 0;
   }
-  await writeRecord(purpose, 0, ATTEMPT_LOCK_MS);
+  await keep(purpose, { gagal: 0, sisaMs: ATTEMPT_LOCK_MS });
   countdowns.set(purpose, { mulai: jamMonoton(), sisaAwal: ATTEMPT_LOCK_MS });
   return ATTEMPT_LOCK_MS;
 }
 
+/** Never fails: on a full disk nobody could sign in or unlock who has once mistyped. */
 export async function clearAttempts(purpose: string): Promise<void> {
-  await runBatch([deleteSettingStatement(attemptLockKey(purpose))]);
+  await keep(purpose, { gagal: 0, sisaMs: 0 }, deleteSettingStatement(attemptLockKey(purpose)));
 }
 
-async function writeRecord(purpose: string, gagal: number, sisaMs: number): Promise<void> {
-  await runBatch([settingUpsertStatement(attemptLockKey(purpose), JSON.stringify({ gagal, sisaMs }))]);
+async function keep(
+  purpose: string,
+  attempts: Attempts,
+  change = settingUpsertStatement(attemptLockKey(purpose), JSON.stringify(attempts)),
+): Promise<void> {
+  await runBatch([change]).then(
+    () => unstored.delete(purpose),
+    () => unstored.set(purpose, attempts),
+  );
 }
 
 function capped(ms: number): number {

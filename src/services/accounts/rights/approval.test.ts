@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { buildSettings } from '@/config/build-settings';
-import { runBatch } from '@/db/database';
+import { execute, runBatch } from '@/db/database';
 import { readSetting, settingUpsertStatement } from '@/db/settings';
 import { addAccount } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
@@ -45,6 +45,22 @@ test('the fifth wrong PIN locks all approvals, for as long as the app runs and n
   later(60_000);
   expect(await approveWithPin('739152')).toEqual({ ok: true, approverUserId: 'owner' });
   expect(await readSetting(attemptLockKey('persetujuan'))).toBeNull();
+});
+
+test('wrong PINs lock also where the tablet has no room left to count them', async () => {
+  const full = "BEGIN SELECT RAISE(ABORT, 'database or disk is full'); END";
+  await execute(`CREATE TRIGGER penuh BEFORE INSERT ON app_settings ${full};
+    CREATE TRIGGER penuh_hapus BEFORE DELETE ON app_settings ${full}`);
+  const answers = async (...pins: string[]) => {
+    const given = [];
+    for (const pin of pins) given.push((await approveWithPin(pin)).ok);
+    return given;
+  };
+  expect(await answers('111222', '111222', '739152')).toEqual([false, false, true]);
+  expect(await answers(...Array<string>(5).fill('111222'), '739152')).toEqual(Array(6).fill(false));
+  await execute('DROP TRIGGER penuh; DROP TRIGGER penuh_hapus');
+  later(ATTEMPT_LOCK_MS);
+  expect(await answers('739152')).toEqual([true]);
 });
 
 test.each([

@@ -2,6 +2,8 @@ import { getFirst } from '@/db/database';
 import type { Role } from '@/lib/people/hak-akses';
 import { saveBillFromCart, type BuyerOverride, type SavedBill } from '@/services/bills/save-bill';
 import { getOpenShiftOfUser } from '@/services/cash/shift.service';
+import { cartTotals } from '@/services/order/bill/cart-content';
+import { processPayment, type EnteredDebtor, type PaymentInput } from '@/services/payment/process-payment';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
@@ -37,4 +39,23 @@ export function keepCart(buyer?: BuyerOverride): Promise<SavedBill> {
   const user = useAuthStore.getState().currentUser;
   const shiftId = useActiveShiftStore.getState().activeShift?.id ?? null;
   return saveBillFromCart({ cart: useCartStore.getState(), outlet: outlet!, user: user!, shiftId, buyer });
+}
+
+export const NOBODY: EnteredDebtor = { customerId: null, name: '', phone: '', due: '' };
+
+/** Pays what the cart shows, with exactly enough. */
+export function payCart(
+  { outlet, seller, shiftId }: Counter,
+  input: PaymentInput = { method: 'cash' },
+  debtor = NOBODY,
+  onStored?: () => Promise<void>,
+): Promise<{ orderId: string }> {
+  const cart = useCartStore.getState();
+  const totals = cartTotals(cart, outlet);
+  const sale = { cart, outletId: outlet.id, userId: seller, shiftId, totals, toPay: totals.total };
+  return processPayment(
+    { ...sale, deposit: 0, tip: 0, tippedId: null, debtor },
+    { received: totals.total, ...input },
+    onStored,
+  );
 }

@@ -23,9 +23,7 @@ function follow(change: CommittedChange): void {
   if (change.kind === 'paid') {
     void issueCoupons(change.orderId, change.byGuest ? kitchen : printReceipt(change, kitchen));
     void tellFloor(change);
-  }
-  if (change.kind === 'paid' && change.money.length === 1) {
-    void tellGuest(change.orderId, change.money[0]!.method);
+    if (!change.byGuest) void tellGuest(change);
   }
   if (UNDOINGS.includes(change.kind)) void forgetWhatCameBack();
 }
@@ -107,7 +105,7 @@ async function issueCoupons(orderId: string, receipt: Promise<void>): Promise<vo
 }
 
 /** Whoever pays at the counter needn't be looked after on the phone any more. The sync would tell it, too. */
-async function tellGuest(orderId: string, method: string): Promise<void> {
+async function tellGuest({ orderId, guestPayments }: OrderPaid): Promise<void> {
   const { laporLunasDariLayarBayar } = await import('@/stores/guest-payments');
-  await laporLunasDariLayarBayar(orderId, method);
+  await laporLunasDariLayarBayar(orderId, guestPayments);
 }

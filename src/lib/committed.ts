@@ -27,6 +27,8 @@ export interface OrderPaid extends OrderChange, MovedMoney {
   kind: 'paid';
   /** The guest has paid by phone: nobody stands at the checkout for it. */
   byGuest?: boolean;
+  /** Made by phone, through a provider, and counted at the checkout as this money. */
+  guestPayments?: readonly string[];
 }
 
 export interface MoneyReturned extends OrderChange, MovedMoney {

@@ -305,12 +305,13 @@ test('what the checkout takes by QRIS confirms what the guest has said, once not
   const payment = pay({ nota: [first.orderId, second.orderId], nominal: first.total + second.total });
   await look();
   const paid = async (orderId: string, method: string) => {
-    await run("UPDATE orders SET status = 'paid' WHERE id = ?", [orderId]);
-    await laporLunasDariLayarBayar(orderId, method);
+    await run("UPDATE orders SET status = 'paid', payment_method = ? WHERE id = ?", [method, orderId]);
+    await laporLunasDariLayarBayar(orderId);
     return payment.hasil;
   };
   expect(await paid(first.orderId, 'qris')).toBeNull();
   expect(await paid(second.orderId, 'cash')).toBeNull();
+  await run("UPDATE orders SET payment_method = 'qris'");
   // As the checkout tells it.
   const stopFollowing = followCommits();
   committed({
@@ -325,6 +326,18 @@ test('what the checkout takes by QRIS confirms what the guest has said, once not
   stopFollowing();
   expect(payment).toMatchObject({ hasil: 'diterima', order_id: second.orderId });
   expect(useBayarTamuStore.getState().kabar).toBe('Pembayaran T-182 dicatat diterima.');
+});
+
+test('money that came through a provider is received at the checkout only where the cashier has counted it', async () => {
+  const { orderId, total } = await bill();
+  const payment = pay({ jenis: 'otomatis', nota: [orderId], nominal: total });
+  useCartStore.getState().hydrateFromOrder(await resumeOrderToCart(orderId));
+  await look();
+  await run("UPDATE orders SET status = 'paid', payment_method = 'qris'");
+  await laporLunasDariLayarBayar(orderId);
+  expect(payment.hasil).toBeNull();
+  await laporLunasDariLayarBayar(orderId, [payment.id]);
+  expect(payment).toMatchObject({ hasil: 'diterima', order_id: orderId });
 });
 
 describe('the server', () => {
@@ -371,14 +384,19 @@ describe('the server', () => {
     expect(payment).toMatchObject({ hasil: 'diterima', order_id: orderId });
   });
 
-  test('hears nothing of a payment that the app has not lived to store', async () => {
+  test.each([
+    ['nothing of a payment that the app has not lived to store', 'cash', null],
+    ['of one that was a part of the money', 'split', 'diterima'],
+  ])('hears %s', async (_, method, hasil) => {
     const { orderId, total } = await bill();
     const payment = pay({ nota: [orderId], nominal: total });
     await noteAcceptance(payment.id, orderId);
-    await run("UPDATE orders SET status = 'paid', payment_method = 'cash'");
+    await run("UPDATE orders SET status = 'paid', payment_method = ?", [method]);
+    await run(`INSERT INTO order_payments (id, order_id, urutan, metode, jumlah)
+      SELECT 'bagian', id, 1, 'qris', total FROM orders`);
     await look();
-    expect(payment.hasil).toBeNull();
-    expect(stateOf(payment)).toMatchObject({ selesai: { lunasQris: null } });
+    expect(payment.hasil).toBe(hasil);
+    expect(stateOf(payment)?.selesai).toEqual(hasil ? undefined : { lunasQris: null });
     expect(await readSetting('bayar_tamu_tertunda')).toBe('{}');
   });
 

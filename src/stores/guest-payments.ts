@@ -2,7 +2,7 @@ import { createChimeRepeater } from '@/lib/chime-repeater';
 import { notifyIncomingChange } from '@/lib/incoming-change';
 import { messageOf } from '@/lib/message-of';
 import { formatRupiah } from '@/lib/money/money';
-import { paysFor, perluKasir, type PembayaranTamu } from '@/lib/order/guest-payment';
+import { perluKasir, type PembayaranTamu, type SettledBill } from '@/lib/order/guest-payment';
 import { holdsPermission } from '@/lib/people/hak-akses';
 import { playOrderChime } from '@/services/settings/push-notification.service';
 import { useActiveShiftStore } from './active-shift.store';
@@ -16,6 +16,7 @@ const RETRY_GAP_MS = 30_000;
 
 const loadDecisions = () => import('@/services/payment/guest-payment-decisions');
 const loadJudging = () => import('@/services/payment/assess-guest-payment');
+const loadMoney = () => import('@/services/payment/guest-money');
 
 let isPolling = false;
 let lastPollAt = 0;
@@ -92,24 +93,24 @@ export function tandaiDiterima(payment: PembayaranTamu, orderId: string): Promis
   });
 }
 
-/** A guest's own word for his payment needs no further look once the cashier has taken the bill by QRIS. */
-export async function laporLunasDariLayarBayar(orderId: string, method: string): Promise<void> {
-  await markTakenByQris(orderId, method).catch(() => undefined);
-}
-
-async function markTakenByQris(orderId: string, method: string): Promise<void> {
-  const claims = useBayarTamuStore.getState().daftar.filter(({ jenis }) => jenis === 'statis');
-  if (method !== 'qris' || claims.length === 0) return;
-  const [{ findStillOwed }, { readGuestBillId }] = await Promise.all([
-    loadJudging(),
-    import('@/services/bills/guest-bill'),
-  ]);
-  const order = { id: orderId, tagihan_tamu_id: await readGuestBillId(orderId) };
-  const own = claims.filter((payment) => paysFor(payment, order));
-  const { keadaan } = useBayarTamuStore.getState();
-  // One of them is what has just paid the bill.
-  if (!own[0] || own.some(({ id }) => keadaan[id]?.sibuk)) return;
-  if (!(await findStillOwed(own[0]))) await tandaiDiterima(own[0], orderId);
+/**
+ * A payment needs no further look once the checkout has taken exactly its money by QRIS. One through a provider only
+ * where the cashier has counted it: its guest may have paid twice.
+ */
+export async function laporLunasDariLayarBayar(
+  orderId: string,
+  counted: readonly string[] = [],
+): Promise<void> {
+  const { daftar } = useBayarTamuStore.getState();
+  if (daftar.length === 0) return;
+  try {
+    const { findReceivedPayments } = await loadMoney();
+    const countable = daftar.filter(({ id, jenis }) => jenis === 'statis' || counted.includes(id));
+    const received = await findReceivedPayments(orderId, countable);
+    for (const payment of received) await tandaiDiterima(payment, orderId);
+  } catch {
+    // The cards stay.
+  }
 }
 
 async function poll(): Promise<void> {
@@ -132,6 +133,7 @@ async function judge(payment: PembayaranTamu): Promise<void> {
   const { id, jenis } = payment;
   const { assessGuestPayment } = await loadJudging();
   const judged = await assessGuestPayment(payment, orderInCart());
+  const selesai = judged.jenis === 'selesai' ? await settledBill(payment, judged) : undefined;
   const { keadaan, ubah } = useBayarTamuStore.getState();
   const { sibuk, tagihan } = keadaan[id] ?? {};
   if (sibuk) return;
@@ -143,7 +145,6 @@ async function judge(payment: PembayaranTamu): Promise<void> {
     return;
   }
   if (judged.jenis !== 'siap') {
-    const selesai = judged.jenis === 'selesai' ? { lunasQris: judged.lunasQris } : undefined;
     return ubah(id, { alasan: judged.alasan, selesai });
   }
   // Somebody has to see first why the guest has paid another sum.
@@ -160,6 +161,12 @@ async function judge(payment: PembayaranTamu): Promise<void> {
   lastAttempts.set(id, Date.now());
   ubah(id, { selesai: undefined });
   await settle(payment, { otomatis: true, takesOver: false });
+}
+
+async function settledBill(payment: PembayaranTamu, { lunasQris, bon }: SettledBill): Promise<SettledBill> {
+  const { readGuestSurplus } = await loadMoney();
+  const kembali = await readGuestSurplus(payment.nota[0]!, useBayarTamuStore.getState().daftar);
+  return { lunasQris, ...(bon && { bon }), ...(kembali > 0 && { kembali }) };
 }
 
 function close(

@@ -1,30 +1,30 @@
+import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { payAsGuest } from '#test/central-server/guest-payments';
 import { startCentralServer } from '#test/central-server/server';
 import { WITH_DATABASE } from './app';
 import { addFirstItem, buyerName, openShift, OWNER_PIN, tapPin } from './business';
 import { openBusiness } from './for-test';
-import { linkTablet, reachServer } from './linked-tablet';
+import { linkTablet, reachServer, shareMasters } from './linked-tablet';
 
-test('a guest who has paid from the phone comes up on the screen, and a tap settles the bill', async () => {
+test('guests who have paid from their phones come up on the screen: a tap settles the bill, or leads to what is left', async () => {
   const server = await startCentralServer();
   onTestFinished(() => server.close());
   const { page } = await openBusiness(WITH_DATABASE);
   await openShift(page, '200000');
-  await addFirstItem(page);
-  await page.getByLabel('Mode order').selectOption('takeaway');
-  await (await buyerName(page)).fill('Ratna');
-  await page.getByRole('button', { name: 'Bayar Nanti' }).click();
-  await page.getByText('Pesanan atas nama Ratna tersimpan').waitFor();
-  const [bill] = await page.evaluate(async () => {
+  await keepBill(page, 'Ratna');
+  await keepBill(page, 'Sari');
+  const [ratnas, saris] = await page.evaluate(async () => {
     await appDatabase.run('UPDATE outlets SET tagih_hanya_dibuat = 0');
     return appDatabase.query<{ id: string; total: number; outlet_id: string }>(
-      'SELECT id, total, outlet_id FROM orders',
+      'SELECT id, total, outlet_id FROM orders ORDER BY customer_name',
     );
   });
 
-  const { id, total, outlet_id } = bill!;
-  const payment = payAsGuest(server.business, { nota: [id], nominal: total, nama: 'Ratna' });
+  const { id, total, outlet_id } = ratnas!;
+  const whole = payAsGuest(server.business, { nota: [id], nominal: total, nama: 'Ratna' });
+  const part = payAsGuest(server.business, { nota: [saris!.id], nominal: 9000, nama: 'Sari' });
+  await shareMasters(page, server);
   await reachServer(page, server);
   const tablet = { device_id: 'perangkat-1', device_code: 'K1', outlet_id };
   await linkTablet(page, { sync_server_ready: '1', mode: 'online', ...tablet });
@@ -34,6 +34,35 @@ test('a guest who has paid from the phone comes up on the screen, and a tap sett
   await card.getByRole('heading', { name: /^Ratna sudah bayar QRIS/ }).waitFor();
   await card.getByRole('button', { name: 'Terima' }).click();
   await page.getByText(/^Bill T-182 lunas QRIS/).waitFor();
-  await card.waitFor({ state: 'detached' });
-  expect(payment).toMatchObject({ hasil: 'diterima', order_id: id });
+  expect(whole).toMatchObject({ hasil: 'diterima', order_id: id });
+
+  await card.getByRole('heading', { name: /^Sari sudah bayar QRIS/ }).waitFor();
+  await card.getByRole('button', { name: 'Buka bill' }).click();
+  await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+  await page.getByRole('button', { name: 'Sudah dibuat' }).click();
+  const left = (saris!.total - 9000).toLocaleString('id-ID');
+  await page.getByText(`sudah bayar QRIS Rp 9.000, sisanya Rp ${left}.`).waitFor();
+  await page.getByRole('button', { name: 'Bayar campuran' }).click();
+  const sheet = page.locator('[data-uji="bayar-campuran"]');
+  expect(await sheet.getByLabel('Berapa yang dibayar dengan cara ini?').inputValue()).toBe('9.000');
+  await sheet.getByRole('button', { name: 'QRIS' }).click();
+  const chooser = page.waitForEvent('filechooser');
+  await page.getByRole('button', { name: /Ambil Foto Bukti/ }).click();
+  const buffer = await page.screenshot();
+  await (await chooser).setFiles({ name: 'bukti.png', mimeType: 'image/png', buffer });
+  await page.getByRole('button', { name: 'LUNAS — Simpan Order' }).click();
+  await sheet.getByRole('button', { name: 'Tunai' }).click();
+  await sheet.getByRole('button', { name: 'Terima tunai dan lunas' }).click();
+  await page.locator('[data-uji="lunas"]').waitFor();
+  await expect
+    .poll(() => part, { timeout: 60_000 })
+    .toMatchObject({ hasil: 'diterima', order_id: saris!.id });
 });
+
+async function keepBill(page: Page, name: string): Promise<void> {
+  await addFirstItem(page);
+  await page.getByLabel('Mode order').selectOption('takeaway');
+  await (await buyerName(page)).fill(name);
+  await page.getByRole('button', { name: 'Bayar Nanti' }).click();
+  await page.getByText(`Pesanan atas nama ${name} tersimpan`).waitFor();
+}

@@ -19,14 +19,23 @@ export interface PembayaranTamu {
   referensi: string;
 }
 
+export interface SettledBill {
+  /** The order of the bill that was paid by QRIS, if any. */
+  lunasQris: string | null;
+  /** The guest still owes it, though the money has come. */
+  bon?: boolean;
+  /** What the guest has paid too much. */
+  kembali?: number;
+}
+
 /** What this tablet knows of such a payment beyond the server's list. */
 export interface KeadaanBayarTamu {
   /** Something is being done with it. */
   sibuk?: boolean;
   /** Why it isn't settled. */
   alasan?: string;
-  /** Its bill was paid or called off here; with the order of the bill that was paid by QRIS, if any. */
-  selesai?: { lunasQris: string | null };
+  /** Its bill was paid or called off here. */
+  selesai?: SettledBill;
   /** What the bill comes to, where that isn't what the guest has paid. Nobody but a person tries again then. */
   tagihan?: number;
 }
@@ -56,10 +65,50 @@ export function guestPaymentAmount({
   return jenis === 'otomatis' && received !== null && received !== nominal ? null : nominal;
 }
 
+/** What has come, or what the guest says to have sent. */
+export function guestMoneyOf(payment: PembayaranTamu): number {
+  return guestPaymentAmount(payment) ?? payment.nominal_penyedia ?? payment.nominal;
+}
+
 export function guestPaymentTitle({ jenis, nama, nominal }: PembayaranTamu): string {
   return jenis === 'otomatis'
     ? `QRIS otomatis ${formatRupiah(nominal)} dari ${nama || 'tamu'}`
     : `${nama || 'Tamu'} sudah bayar QRIS ${formatRupiah(nominal)}`;
+}
+
+/** How the cashier goes on with what guests have paid: by its own card, or at the checkout. */
+export type GuestMoneyWay = 'kartu' | 'qris' | 'campuran';
+
+const ADVICE: Readonly<Record<GuestMoneyWay, string>> = {
+  kartu: 'Jangan tagih lagi; selesaikan dari kartu pembayaran tamu.',
+  qris: 'Jangan tagih lagi; catat sebagai QRIS.',
+  campuran: 'Tagih sisanya saja.',
+};
+const ADVICE_UNTIL_SEEN: typeof ADVICE = {
+  ...ADVICE,
+  qris: 'Periksa mutasinya, lalu bayar dengan QRIS.',
+  campuran: 'Periksa mutasinya, lalu tagih sisanya saja.',
+};
+
+/** What has come for a bill, what is left of it or goes back, and the way on, where there is one. */
+export function guestMoneyText(
+  payments: readonly PembayaranTamu[],
+  { left, back, wayOn }: { left: number; back: number; wayOn: GuestMoneyWay | null },
+): string {
+  const hasCome = payments.every(({ jenis }) => jenis === 'otomatis');
+  const names = new Set(payments.map(({ nama }) => nama || (hasCome ? 'tamu' : 'Tamu')));
+  const who = new Intl.ListFormat('id').format(names);
+  const amount = formatRupiah(payments.reduce((sum, payment) => sum + guestMoneyOf(payment), 0));
+  const told = hasCome
+    ? `QRIS otomatis ${amount} dari ${who} sudah masuk`
+    : `${who} menyatakan sudah bayar QRIS ${amount}`;
+  return [
+    left > 0 ? `${told}, sisanya ${formatRupiah(left)}.` : `${told}.`,
+    back > 0 && `${formatRupiah(back)} kembali ke tamu.`,
+    wayOn && (hasCome ? ADVICE : ADVICE_UNTIL_SEEN)[wayOn],
+  ]
+    .filter(Boolean)
+    .join(' ');
 }
 
 /** The payments in the server's answer. What has no id can't be decided. */

@@ -492,6 +492,7 @@ export const SCREENS = {
     title: ({ menu }) => menu.labelPiutang,
     icon: 'HandCoins',
     right: { roles: TILL_ROLES },
+    signposts: ['di piutang'],
     menu: {
       id: 'piutang',
       group: 'uang',

@@ -1,13 +1,19 @@
-import { getFirst } from '@/db/database';
+import { getFirst, query } from '@/db/database';
 import { marks } from '@/db/statements';
 import { formatRupiah } from '@/lib/money/money';
-import { guestPaymentAmount, type PembayaranTamu } from '@/lib/order/guest-payment';
+import {
+  guestMoneyOf,
+  guestPaymentAmount,
+  type PembayaranTamu,
+  type SettledBill,
+} from '@/lib/order/guest-payment';
 import { guestPaymentProof } from '@/lib/order/guest-payment-proof';
 import { notaSatuTagihan } from '@/services/bills/bill-orders';
 import { readWithMerges } from '@/services/bills/merge-orders';
 import { barangBelumDibuat } from '@/services/kitchen/kitchen-queue';
 import { billsMadeItemsOnly } from '@/services/order/bill/amounts-due';
 import { belumLunas } from '@/services/order/ground/order-row';
+import { readQrisMoney } from './qris-money';
 
 /** Whether the bill can be settled with what its guest has paid. */
 export type GuestPaymentJudgement =
@@ -15,7 +21,7 @@ export type GuestPaymentJudgement =
   /** Later by itself, or not before a person has looked. */
   | { jenis: 'tunda' | 'kasir'; alasan: string }
   /** It was paid or called off before, perhaps with an order paid by QRIS, perhaps by this very payment. */
-  | { jenis: 'selesai'; alasan: string; lunasQris: string | null; sudahDipakai: boolean };
+  | ({ jenis: 'selesai'; alasan: string; sudahDipakai: boolean } & SettledBill);
 
 export const PESAN_BILL_DI_KASIR = 'Bill ini sedang dibuka di layar kasir.';
 
@@ -45,8 +51,12 @@ export async function assessGuestPayment(
   const open = named.filter(({ status }) => belumLunas(status));
   const [first] = open;
   if (!first) {
-    const alasan = 'Bill ini sudah lunas atau dibatalkan di kasir.';
     const ids = orders.map(({ id }) => id);
+    if (await isStillDebt(payment, ids)) {
+      const alasan = 'Bill ini dicatat sebagai bon. Catat uangnya di Piutang (QRIS).';
+      return { jenis: 'selesai', alasan, bon: true, lunasQris: null, sudahDipakai: false };
+    }
+    const alasan = 'Bill ini sudah lunas atau dibatalkan di kasir.';
     return { jenis: 'selesai', alasan, ...(await findPaidByQris(payment, ids)) };
   }
   const bill = new Set((await notaSatuTagihan(first.id)).map(({ id }) => id));
@@ -72,18 +82,32 @@ export async function findStillOwed({ nota }: PembayaranTamu): Promise<string | 
   return (await readWithMerges(nota)).find(({ status }) => belumLunas(status))?.id ?? null;
 }
 
+/** Whether the guest could be asked for the money once more, as nobody has entered it. */
+async function isStillDebt(payment: PembayaranTamu, orderIds: readonly string[]): Promise<boolean> {
+  const debt = await getFirst(
+    `SELECT 1 FROM orders WHERE id IN (${marks(orderIds)}) AND status = 'paid' AND payment_method = 'credit'
+       AND NOT EXISTS (SELECT 1 FROM receivables WHERE order_id = orders.id AND status = 'settled')`,
+    orderIds,
+  );
+  if (!debt) return false;
+  const entered = (await readQrisMoney(orderIds)).reduce((sum, { amount }) => sum + amount, 0);
+  return entered < guestMoneyOf(payment);
+}
+
 /** The latest of the bill; its orders may have become one that the guest didn't name. */
 async function findPaidByQris(
   payment: PembayaranTamu,
   orderIds: readonly string[],
 ): Promise<{ lunasQris: string | null; sudahDipakai: boolean }> {
-  const paid = await getFirst<{ id: string; sudahDipakai: number }>(
+  const paid = await query<{ id: string; sudahDipakai: number }>(
     `SELECT id, COALESCE(payment_proof_image = ?, 0) AS sudahDipakai FROM orders
-     WHERE status = 'paid' AND payment_method = 'qris' AND (id IN (${marks(orderIds)}) OR tagihan_tamu_id = ?)
-     ORDER BY sudahDipakai DESC, updated_at DESC LIMIT 1`,
+     WHERE status = 'paid' AND (id IN (${marks(orderIds)}) OR tagihan_tamu_id = ?)
+     ORDER BY sudahDipakai DESC, updated_at DESC`,
     [guestPaymentProof(payment), ...orderIds, payment.tagihan_tamu_id],
   );
-  return { lunasQris: paid?.id ?? null, sudahDipakai: paid?.sudahDipakai === 1 };
+  const byQris = new Set((await readQrisMoney(paid.map(({ id }) => id))).map(({ orderId }) => orderId));
+  const found = paid.find(({ id }) => byQris.has(id));
+  return { lunasQris: found?.id ?? null, sudahDipakai: found?.sudahDipakai === 1 };
 }
 
 const forCashier = (alasan: string) => ({ jenis: 'kasir', alasan }) as const;

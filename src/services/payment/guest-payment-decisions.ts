@@ -4,9 +4,9 @@ import { guestPaymentsOf, type PembayaranTamu } from '@/lib/order/guest-payment'
 import { parseObject, textOf } from '@/lib/parse-object';
 import { nowIso } from '@/lib/time';
 import { requireGuestPaymentRight } from '@/services/accounts/rights/payment';
-import type { OrderRow } from '@/services/order/ground/order-row';
 import type { ServerQuestion } from '@/services/central/ask-server';
 import { askAboutGuestMoney } from '@/services/central/guest-request';
+import { readQrisMoney } from './qris-money';
 
 /** The central server keeps each guest's payment until a tablet has said what became of it. */
 
@@ -59,12 +59,9 @@ export async function reportGuestPaymentAccepted(id: string, orderId: string, us
 export async function resendPendingGuestReports(userId: string): Promise<string[]> {
   const unheard: string[] = [];
   for (const [id, orderId] of Object.entries(await pendingAcceptances())) {
-    const order = await getFirst<Pick<OrderRow, 'payment_method'>>(
-      'SELECT payment_method FROM orders WHERE id = ?',
-      [orderId],
-    );
+    const order = await getFirst('SELECT 1 FROM orders WHERE id = ?', [orderId]);
     // The app may have ended before the payment was stored, and the bill may have been paid in cash since.
-    const isUnused = order !== null && order.payment_method !== 'qris';
+    const isUnused = order !== null && (await readQrisMoney([orderId])).length === 0;
     const failure = isUnused ? null : await failureOfReport(id, orderId, userId);
     if (failure === null || IS_OVER.includes(failure)) await forgetAcceptance(id);
     else if (failure === 0 || failure >= 500) unheard.push(id);

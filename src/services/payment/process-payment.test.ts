@@ -14,11 +14,11 @@ import { resumeOrderToCart } from '@/services/order/bill/resume-order';
 import { PerluPembatalanBarang } from '@/services/order/ground/refusals';
 import { useCartStore } from '@/stores/cart.store';
 import { approvalBy } from '#test/accounts';
-import { keepCart, startSale } from '#test/cashier';
+import { keepCart, NOBODY, payCart as pay, startSale } from '#test/cashier';
 import { keepFilesInMemory } from '#test/files';
-import { userOf, type Counter } from '#test/sale';
+import { userOf } from '#test/sale';
 import { writtenBy } from '#test/written';
-import { processPayment, type EnteredDebtor, type PartWithProof, type PaymentInput } from './process-payment';
+import { processPayment, type PartWithProof, type PaymentInput } from './process-payment';
 
 /** How often anything has waited for the database. */
 const turns = vi.hoisted(() => ({ taken: 0 }));
@@ -410,30 +410,4 @@ test.each([
 function addProvider(outlet_id: string): Promise<void> {
   const provider = { id: 'bca', outlet_id, name: 'QRIS BCA', settlement_type: 'qris', is_active: 1 } as const;
   return runBatch([insertRow('payment_methods', provider)]);
-}
-
-const NOBODY: EnteredDebtor = { customerId: null, name: '', phone: '', due: '' };
-
-/** Pays what the cart shows, with exactly enough. */
-function pay(
-  { outlet, seller, shiftId }: Counter,
-  input: PaymentInput = { method: 'cash' },
-  debtor = NOBODY,
-  onStored?: () => Promise<void>,
-): Promise<{ orderId: string }> {
-  const totals = cartTotals(cart(), outlet);
-  const shown = { deposit: 0, tip: 0, tippedId: null, debtor };
-  return processPayment(
-    {
-      ...shown,
-      cart: cart(),
-      outletId: outlet.id,
-      userId: seller,
-      shiftId,
-      totals,
-      toPay: totals.total,
-    },
-    { received: totals.total, ...input },
-    onStored,
-  );
 }

@@ -43,6 +43,8 @@ export interface PaymentInput {
   parts?: readonly PartWithProof[];
   /** Whose balance pays. */
   balance?: BalanceChoice;
+  /** Payments that guests have made by phone, as far as the cashier has said that they are this money. */
+  guestPayments?: readonly string[];
   cancellation?: ItemCancellation;
 }
 
@@ -92,6 +94,7 @@ export async function processPayment(
         potonganDimuat: cart.potonganDimuat,
         savedBill: cart.savedBill,
         pembatalan: input.cancellation,
+        guestPayments: input.guestPayments,
       }
     : { ...terms, orderId: newId(), outletId };
   const decision = await preparePayment(sale);

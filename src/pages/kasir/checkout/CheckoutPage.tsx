@@ -119,20 +119,11 @@ function CheckoutHeader({ flow: { isStoring, central, leave, open } }: { flow: C
 }
 
 /** What must be known before any money is taken. It comes at any moment, so it stands where it pushes nothing away. */
-function BillNotices({
-  flow: { orderId, way, central, isStoring, openMerge },
-  className,
-}: {
-  flow: CheckoutFlow;
-  className: string;
-}) {
-  const canTakeQris = !way.required && way.methods.some(({ kind }) => kind === 'qris');
+function BillNotices({ flow, className }: { flow: CheckoutFlow; className: string }) {
+  const { orderId, central, isStoring, openMerge } = flow;
   return (
     <div inert={isStoring || central.isAsking} className={`flex flex-col gap-2 empty:hidden ${className}`}>
-      <GuestPaymentNotice
-        orderId={orderId}
-        onQris={canTakeQris && way.kind !== 'qris' ? () => way.choose('qris') : undefined}
-      />
+      {orderId && flow.isReady && <GuestPaymentNotice orderId={orderId} flow={flow} />}
       {central.isReloaded && <ReloadedNotice onClose={central.forgetReloaded} />}
       {orderId && <OtherUnpaidBillsWarning orderId={orderId} onMerge={openMerge} />}
     </div>

@@ -75,7 +75,7 @@ function OpenStep({ flow }: { flow: CheckoutFlow }) {
         <EqualSplitSheet
           total={toPay}
           onCancel={close}
-          onConfirm={flow.openMixed}
+          onConfirm={(people) => flow.openMixed(people)}
           onPayPerMenu={
             orderId && !isLocked
               ? () => {
@@ -93,6 +93,7 @@ function OpenStep({ flow }: { flow: CheckoutFlow }) {
           bill={toPay}
           methods={flow.splitKinds}
           people={step.people}
+          firstPart={step.fromGuests?.amount}
           isSaving={isStoring || central.isAsking}
           error={error}
           onCancel={close}

@@ -1,46 +1,59 @@
 import { useQuery } from '@tanstack/react-query';
 import { Button } from '@/components/ui/Button';
 import { Notice } from '@/components/ui/Notice';
-import { formatRupiah } from '@/lib/money/money';
-import { paysFor } from '@/lib/order/guest-payment';
-import { guestBillIdQuery } from '@/services/bills/guest-bill';
+import { guestMoneyText, type GuestMoneyWay } from '@/lib/order/guest-payment';
+import { guestMoneyQuery, type GuestMoney } from '@/services/payment/guest-money';
 import { useBayarTamuStore } from '@/stores/guest-payments.store';
+import type { CheckoutFlow } from './use-checkout-flow';
 
-/** A guest has paid the bill on the screen, or says so: nobody should ask for the money twice. */
-export function GuestPaymentNotice({
-  orderId,
-  onQris,
-}: {
-  orderId: string | null;
-  /** Not where the bill can't be paid by QRIS. */
-  onQris: (() => void) | undefined;
-}) {
-  const payments = useBayarTamuStore((state) => state.daftar);
-  const { data: billId = null } = useQuery({
-    ...guestBillIdQuery(orderId ?? ''),
-    enabled: orderId !== null && payments.length > 0,
-  });
-  const payment = orderId && payments.find((one) => paysFor(one, { id: orderId, tagihan_tamu_id: billId }));
-  if (!payment) return null;
-  const { jenis, nama, nominal } = payment;
-  const amount = formatRupiah(nominal);
-  return jenis === 'otomatis' ? (
-    <Notice tone="awas">
-      QRIS otomatis {amount} dari {nama || 'tamu'} sudah masuk. Jangan tagih lagi; selesaikan dari kartu
-      pembayaran tamu.
+/** Guests have paid for the bill on the screen, or say so: nobody should ask for the money twice. */
+export function GuestPaymentNotice({ orderId, flow }: { orderId: string; flow: CheckoutFlow }) {
+  const listed = useBayarTamuStore((state) => state.daftar);
+  const { data: money } = useQuery({ ...guestMoneyQuery(orderId, listed), enabled: listed.length > 0 });
+  if (!money || listed.length === 0) return null;
+  const { payments, amount } = money;
+  const wayOn = wayOnWith(money, flow);
+  const left = Math.max(0, flow.toPay - amount);
+  const back = Math.max(0, amount - flow.toPay);
+  return (
+    <Notice tone="awas" action={buttonOn(wayOn, money, flow)}>
+      {guestMoneyText(payments, { left, back, wayOn })}
     </Notice>
-  ) : (
-    <Notice
-      tone="awas"
-      action={
-        onQris && (
-          <Button size="sedang" className="text-tinta" onClick={onQris}>
-            Pilih QRIS
-          </Button>
-        )
-      }
-    >
-      {nama || 'Tamu'} menyatakan sudah bayar QRIS {amount}. Periksa mutasinya, lalu bayar dengan QRIS.
-    </Notice>
+  );
+}
+
+function wayOnWith(
+  { payments, amount, hasCard }: GuestMoney,
+  { toPay, blocks, splitKinds }: CheckoutFlow,
+): GuestMoneyWay | null {
+  if (toPay <= 0) return null;
+  if (amount < toPay) {
+    return amount > 0 && !blocks.mix && splitKinds.includes('qris') ? 'campuran' : null;
+  }
+  return hasCard && payments[0]!.nominal === toPay ? 'kartu' : 'qris';
+}
+
+function buttonOn(
+  wayOn: GuestMoneyWay | null,
+  { payments, amount }: GuestMoney,
+  { way, openMixed }: CheckoutFlow,
+) {
+  const ids = payments.map(({ id }) => id);
+  const mayTakeQris = !way.required && way.methods.some(({ kind }) => kind === 'qris');
+  const isChosen =
+    way.kind === 'qris' &&
+    payments.every(({ id, jenis }) => jenis === 'statis' || way.guestPayments.includes(id));
+  if (wayOn === 'campuran') {
+    return (
+      <Button size="sedang" className="text-tinta" onClick={() => openMixed(null, { amount, payments: ids })}>
+        Bayar campuran
+      </Button>
+    );
+  }
+  if (wayOn !== 'qris' || !mayTakeQris || isChosen) return null;
+  return (
+    <Button size="sedang" className="text-tinta" onClick={() => way.countGuestPayments(ids)}>
+      Pilih QRIS
+    </Button>
   );
 }

@@ -20,6 +20,7 @@ export function MixedPaymentSheet({
   bill,
   methods,
   people,
+  firstPart,
   isAside,
   isSaving,
   error,
@@ -31,6 +32,8 @@ export function MixedPaymentSheet({
   methods: readonly SplitPartKind[];
   /** Of an equal split, whose amounts are fixed. */
   people: number | null;
+  /** What has come already. */
+  firstPart?: number;
   /** Another question is asked first; the parts that were taken wait for its answer. */
   isAside: boolean;
   isSaving: boolean;
@@ -41,7 +44,7 @@ export function MixedPaymentSheet({
   onPaid: (parts: readonly PartWithProof[]) => void;
 }) {
   const [parts, setParts] = useState<readonly PartWithProof[]>([]);
-  const [typed, setTyped] = useState<string | null>(null);
+  const [typed, setTyped] = useState(firstPart === undefined ? null : String(firstPart));
   const [received, setReceived] = useState<string | null>(null);
   const [proving, setProving] = useState<Exclude<SplitPartKind, 'cash'> | null>(null);
   const [warning, setWarning] = useState('');
@@ -189,7 +192,7 @@ export function MixedPaymentSheet({
                 label="Berapa yang dibayar dengan cara ini?"
                 large
                 // The whole bill is never the first part, so it waits to be typed over.
-                autoFocus={parts.length === 0}
+                autoFocus={parts.length === 0 && firstPart === undefined}
                 value={typed ?? left}
                 onFocus={(event) => event.currentTarget.select()}
                 onChange={setTyped}

@@ -5,9 +5,12 @@ import { Button } from '@/components/ui/Button';
 import { IconButton } from '@/components/ui/IconButton';
 import { ToastPlace } from '@/components/ui/Toast';
 import { Notice } from '@/components/ui/Notice';
+import { formatRupiah } from '@/lib/money/money';
 import { paymentMethodLabel } from '@/lib/money/payment-methods';
+import { guestSurplusQuery } from '@/services/payment/guest-money';
 import { receiptSettingsQuery, receiptShareInfoQuery } from '@/services/printing/receipt.queries';
 import type { ReceiptShareInfo } from '@/services/printing/receipt-share';
+import { useBayarTamuStore } from '@/stores/guest-payments.store';
 import { useReceiptPrintStore } from '@/stores/receipt-print.store';
 import { OtherUnpaidBillsButton } from '@/pages/kasir/open-bill/OtherUnpaidBillsWarning';
 import { EarnedCoupons } from './EarnedCoupons';
@@ -38,6 +41,11 @@ export function PaidPanel({
 }) {
   const { data: info, isPending } = useQuery(receiptShareInfoQuery(orderId));
   const { data: settings } = useQuery(receiptSettingsQuery);
+  const guestPayments = useBayarTamuStore(({ daftar }) => daftar);
+  const { data: surplus = 0 } = useQuery({
+    ...guestSurplusQuery(orderId, guestPayments),
+    enabled: guestPayments.length > 0,
+  });
   const paid = info ?? amounts;
   const printState = useReceiptPrintStore(({ per }) => per[orderId]);
   return (
@@ -60,6 +68,11 @@ export function PaidPanel({
               <AmountsOf paid={paid} />
             ) : (
               <p className="text-tinta-2">{isPending ? 'Memuat…' : 'Ringkasan nota tidak bisa dibaca.'}</p>
+            )}
+            {surplus > 0 && (
+              <Notice tone="awas">
+                <b className="text-judul font-tebal">{formatRupiah(surplus)}</b> kembali ke tamu.
+              </Notice>
             )}
             {warning && <Notice tone="awas">{warning}</Notice>}
           </div>

@@ -25,12 +25,18 @@ import { useRequestedStep } from './use-requested-step';
 export type CheckoutStep =
   | { is: 'pilihan'; anchor: HTMLElement }
   | { is: 'bagi' }
-  /** In equal parts for so many people, or in parts as they come. */
-  | { is: 'campuran'; people: number | null }
+  /** In equal parts for so many people, or in parts as they come; perhaps with what guests have paid by phone. */
+  | { is: 'campuran'; people: number | null; fromGuests?: GuestPart }
   | { is: 'sebagian' }
   | { is: 'gabung' }
   | { is: 'saldo' }
   | { is: 'konfirmasi' };
+
+/** What guests have paid by phone is the first part, and they owe the rest. */
+interface GuestPart {
+  amount: number;
+  payments: readonly string[];
+}
 
 export type CheckoutFlow = ReturnType<typeof useCheckoutFlow>;
 
@@ -144,13 +150,13 @@ export function useCheckoutFlow() {
     leave: () => void navigate(pathOf('cashier')),
     payLater: () => void navigate(`${pathOf('cashier')}?simpan=bayar-nanti`),
     perMenu,
-    openMixed: (people: number | null) => {
+    openMixed: (people: number | null, fromGuests?: GuestPart) => {
       // The menu refuses these bills, but an address can ask for the division of any.
       const block = people === null ? blocks.mix : blocks.share;
       setError(block);
       setStep(null);
       // The first guest's part is taken long before the last one's.
-      if (!block) central.beforePayment(() => setStep({ is: 'campuran', people }));
+      if (!block) central.beforePayment(() => setStep({ is: 'campuran', people, fromGuests }));
     },
     openMerge: () => {
       // The bill is loaded anew afterwards.
@@ -166,12 +172,15 @@ export function useCheckoutFlow() {
           if (!isDone) checkout.setTendered(String(toPay));
         });
       }),
-    payInParts: (parts: NonNullable<PaymentInput['parts']>) =>
-      central.beforePayment(() => void pay({ method: 'split', parts })),
+    payInParts: (parts: NonNullable<PaymentInput['parts']>) => {
+      const guestPayments = step?.is === 'campuran' ? step.fromGuests?.payments : undefined;
+      central.beforePayment(() => void pay({ method: 'split', parts, guestPayments }));
+    },
     payConfirmed: (proof: Blob | null) => {
       if (!method || method === 'cash' || method === 'saldo') return;
       if (method !== 'credit' || !bon.isMissing) {
-        return void pay({ method, namedId, proof, bonApprovedBy: bon.approverId });
+        const { guestPayments } = way;
+        return void pay({ method, namedId, proof, bonApprovedBy: bon.approverId, guestPayments });
       }
       // The bill or the outlet's rule has changed under the open sheet.
       setStep(null);

@@ -11,7 +11,11 @@ interface Way {
   kind: PaymentKind | null;
   /** The provider or account, where the outlet tells them apart. */
   namedId: string | null;
+  /** By QRIS only: payments that guests have made by phone, which are this money. */
+  guestPayments: readonly string[];
 }
+
+const NONE: readonly string[] = [];
 
 /** How the bill is paid: as its delivery partner demands, else as the cashier chooses. */
 export function usePaymentWay() {
@@ -24,8 +28,8 @@ export function usePaymentWay() {
   const named = data.filter(({ settlement_type }) => isEnabled(settlement_type));
   const required = partnerPaymentMethod(partner, named);
   const way: Way = required
-    ? { kind: required.settlement_type as PaymentKind, namedId: required.id }
-    : (chosen ?? { kind: isEnabled('cash') ? 'cash' : null, namedId: null });
+    ? { kind: required.settlement_type as PaymentKind, namedId: required.id, guestPayments: NONE }
+    : (chosen ?? { kind: isEnabled('cash') ? 'cash' : null, namedId: null, guestPayments: NONE });
   return {
     ...way,
     methods,
@@ -33,7 +37,10 @@ export function usePaymentWay() {
     /** The partner's own method; then there is nothing to choose. */
     required: required && partner ? { name: required.name, partner: partner.name } : null,
     isChosen: chosen !== null,
-    choose: (kind: PaymentKind, namedId: string | null = null) => setChosen({ kind, namedId }),
+    choose: (kind: PaymentKind, namedId: string | null = null) =>
+      setChosen({ kind, namedId, guestPayments: kind === way.kind ? way.guestPayments : NONE }),
+    countGuestPayments: (guestPayments: readonly string[]) =>
+      setChosen({ kind: 'qris', namedId: way.kind === 'qris' ? way.namedId : null, guestPayments }),
     reset: () => setChosen(null),
   };
 }

@@ -1,7 +1,9 @@
 import { useState } from 'react';
 import { Button } from '@/components/ui/Button';
 import { TextField } from '@/components/ui/TextField';
+import { wayOn } from '@/components/ui/WayOn';
 import { useSave } from '@/components/use-save';
+import { formatRupiah } from '@/lib/money/money';
 import {
   ALASAN_TOLAK_TAMU,
   guestPaymentTitle,
@@ -42,7 +44,10 @@ export function GuestPaymentCard({
         {isSaid && !selesai && ' · Periksa mutasi QRIS di aplikasi bank atau merchant dulu.'}
       </p>
       {alasan && <p className="text-label font-tegas text-awas">{alasan}</p>}
-      {selesai && (
+      {selesai?.kembali && (
+        <p className="text-label font-tebal">{formatRupiah(selesai.kembali)} kembali ke tamu.</p>
+      )}
+      {selesai && !selesai.bon && (
         <p className="text-label">
           {isSaid
             ? 'Pastikan tamu tidak membayar dua kali.'
@@ -92,6 +97,7 @@ export function GuestPaymentCard({
               Sudah lunas QRIS, tandai diterima
             </Button>
           )}
+          {selesai?.bon && wayOn(alasan ?? '', 'text-tinta', onLeave)}
           {!selesai && (
             <Button size="sedang" disabled={sibuk || bill.busy} onClick={() => void bill.open()}>
               Buka bill

@@ -42,6 +42,7 @@ export interface PromoteToPaidRequest extends BillChangeRequest, PaymentTerms {
   customerAddress?: string;
   notes?: string;
   byGuest?: boolean;
+  guestPayments?: readonly string[];
 }
 
 /** Pays a stored bill as the cart holds it, at the table where the cart has put it. Whatever follows waits for `onStored`. */
@@ -49,7 +50,7 @@ export async function promoteOpenOrderToPaid(
   request: PromoteToPaidRequest,
   onStored?: () => Promise<void>,
 ): Promise<{ localOrderNumber: string }> {
-  const { orderId, userId, payment, totals, items, byGuest } = request;
+  const { orderId, userId, payment, totals, items, byGuest, guestPayments } = request;
   const { order, shiftId, lines, deposit } = await changeOrder(
     orderId,
     (read) => readBillPayment(read, request),
@@ -58,7 +59,7 @@ export async function promoteOpenOrderToPaid(
   const outletId = order.outlet_id ?? '';
   const money = moneyReceived(request, deposit);
   await onStored?.();
-  committed({ kind: 'paid', orderId, userId, outletId, shiftId, money, byGuest });
+  committed({ kind: 'paid', orderId, userId, outletId, shiftId, money, byGuest, guestPayments });
   logItemCancellation(orderId, userId, lines, request.pembatalan ?? null);
   await runPosting({ orderId, outletId, kind: 'deduct', items: soldItems(items), userId });
   void logAction({

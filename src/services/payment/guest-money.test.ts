@@ -1,0 +1,190 @@
+import { beforeEach, expect, test } from 'vitest';
+import { keepCart, NOBODY, payCart, startSale } from '#test/cashier';
+import { keepFilesInMemory } from '#test/files';
+import { cartOf, type Counter } from '#test/sale';
+import { getFirst, run } from '@/db/database';
+import type { PembayaranTamu } from '@/lib/order/guest-payment';
+import { satukanTagihan } from '@/services/bills/bill-orders';
+import { gabungBillSemua } from '@/services/bills/merge-bills';
+import { listReceivables, recordReceivablePayment } from '@/services/cash/receivables';
+import { resumeOrderToCart } from '@/services/order/bill/resume-order';
+import { useAppStore } from '@/stores/app.store';
+import { useCartStore } from '@/stores/cart.store';
+import { assessGuestPayment } from './assess-guest-payment';
+import { findReceivedPayments, readGuestMoney, readGuestSurplus } from './guest-money';
+import type { PaymentInput } from './process-payment';
+
+let counter: Counter;
+
+beforeEach(async () => {
+  counter = await startSale([], {});
+  keepFilesInMemory();
+  // Else what two orders cost isn't what they cost as one.
+  await run("UPDATE outlets SET rounding_mode = 'off', payment_credit = 1, tagih_hanya_dibuat = 0");
+  counter.outlet = (await getFirst('SELECT * FROM outlets'))!;
+  useAppStore.setState({ outlet: counter.outlet });
+});
+
+interface Ordered {
+  id: string;
+  total: number;
+}
+
+/** What somebody at the guests' table has ordered, as an order of its own. */
+async function order(portions: number): Promise<Ordered> {
+  useCartStore.setState({ items: await cartOf(portions), orderType: 'takeaway', customerName: 'Ratna' });
+  const { orderId: id } = await keepCart();
+  useCartStore.getState().clearCart();
+  await run("UPDATE orders SET tagihan_tamu_id = 't' WHERE id = ?", [id]);
+  return {
+    id,
+    total: (await getFirst<{ total: number }>('SELECT total FROM orders WHERE id = ?', [id]))!.total,
+  };
+}
+
+let count = 0;
+function paid(nominal: number, orders: readonly Ordered[], jenis: PembayaranTamu['jenis'] = 'statis') {
+  count += 1;
+  const nota = orders.map(({ id }) => id);
+  const told = { tagihan_tamu_id: 't', tagihan_kode: 'T-1', nominal_penyedia: null, nama: 'Ratna', hp: '' };
+  return { ...told, id: `b${count}`, jenis, nota, nominal, referensi: '' };
+}
+
+/** The cashier opens the order at the checkout and takes the money for it. */
+async function take({ id }: Ordered, input: PaymentInput): Promise<void> {
+  useCartStore.getState().hydrateFromOrder(await resumeOrderToCart(id));
+  await payCart(counter, input, { ...NOBODY, name: 'Ratna' });
+  useCartStore.getState().clearCart();
+}
+
+const BY_QRIS = { method: 'qris', proof: new Blob(['foto']) } as const;
+
+function inParts(...amounts: [method: 'cash' | 'qris', amount: number][]): PaymentInput {
+  const parts = amounts.map(([metode, jumlah], index) => ({
+    id: `bagian-${index}`,
+    urutan: index + 1,
+    metode,
+    payment_method_id: null,
+    jumlah,
+    diterima: metode === 'cash' ? jumlah : 0,
+    kembalian: 0,
+    bagian_ke: null,
+    bagian_dari: null,
+    bukti: null,
+    foto: metode === 'cash' ? null : new Blob(['foto']),
+  }));
+  return { method: 'split', parts };
+}
+
+type Bill = Record<'first' | 'second', Ordered>;
+
+test.each<[string, (bill: Bill) => Promise<[PembayaranTamu[], number | null]>]>([
+  ['who ordered more since', async ({ first }) => [[paid(first.total, [first])], first.total]],
+  [
+    'who each paid for their own order',
+    async ({ first, second }) => [
+      [paid(first.total, [first]), paid(second.total, [second], 'otomatis')],
+      first.total + second.total,
+    ],
+  ],
+  [
+    'who paid for what is on the bill of strangers now',
+    async ({ first }) => {
+      const other = await order(1);
+      await run("UPDATE orders SET tagihan_tamu_id = 'lain' WHERE id = ?", [first.id]);
+      await gabungBillSemua(first.id, [other.id], counter.owner);
+      return [[paid(other.total, [other])], other.total];
+    },
+  ],
+  [
+    'whose payment was for an order that was paid in cash before',
+    async () => {
+      const earlier = await order(1);
+      await take(earlier, { method: 'cash' });
+      return [[paid(earlier.total, [earlier])], null];
+    },
+  ],
+  [
+    'whose payment was for an order that is still to be paid by itself',
+    async () => {
+      const other = await order(1);
+      return [[paid(other.total + 1000, [other])], 1000];
+    },
+  ],
+  [
+    'who paid for several orders, of which the checkout has taken one by QRIS',
+    async ({ first }) => {
+      const other = await order(1);
+      await take(other, BY_QRIS);
+      return [[paid(other.total + first.total, [other, first])], first.total];
+    },
+  ],
+])('the checkout counts what has come for its bill from guests %s', async (_, arrange) => {
+  const bill = { first: await order(1), second: await order(2) };
+  await satukanTagihan(bill.first.id, counter.owner);
+  const [payments, amount] = await arrange(bill);
+  expect((await readGuestMoney(bill.first.id, payments))?.amount ?? null).toBe(amount);
+});
+
+test.each<
+  [string, (total: number) => { sum: number; input: PaymentInput; isReceived: boolean; back?: number }]
+>([
+  ['its sum', (total) => ({ sum: total, input: BY_QRIS, isReceived: true })],
+  ['less', (total) => ({ sum: total + 9000, input: BY_QRIS, isReceived: false, back: 9000 })],
+  ['more', (total) => ({ sum: total - 9000, input: BY_QRIS, isReceived: false })],
+  ['nothing', (total) => ({ sum: total, input: { method: 'cash' }, isReceived: false })],
+  [
+    'its sum beside cash',
+    (total) => ({
+      sum: total - 9000,
+      input: inParts(['qris', total - 9000], ['cash', 9000]),
+      isReceived: true,
+    }),
+  ],
+  [
+    'its sum and the rest',
+    (total) => ({
+      sum: total - 9000,
+      input: inParts(['qris', total - 9000], ['qris', 9000]),
+      isReceived: true,
+    }),
+  ],
+])('a payment from whose bill the checkout takes %s by QRIS', async (_, arrange) => {
+  const bill = await order(2);
+  const { sum, input, isReceived, back = 0 } = arrange(bill.total);
+  const payment = paid(sum, [bill]);
+  await take(bill, input);
+  expect(await findReceivedPayments(bill.id, [payment])).toEqual(isReceived ? [payment] : []);
+  expect(await readGuestSurplus(bill.id, [payment])).toBe(back);
+});
+
+test('a payment for several orders is received with the last of them, and two for the same order as one', async () => {
+  const [first, second, other] = [await order(1), await order(2), await order(1)];
+  const payments = [paid(first.total + second.total, [first, second]), paid(other.total, [other])];
+  await take(first, BY_QRIS);
+  expect(await findReceivedPayments(first.id, payments)).toEqual([]);
+  await take(second, BY_QRIS);
+  expect(await findReceivedPayments(second.id, payments)).toEqual([payments[0]]);
+
+  // Whoever has paid twice gets one of them back.
+  const twice = [payments[1]!, paid(other.total, [other])];
+  await take(other, BY_QRIS);
+  expect(await findReceivedPayments(other.id, twice)).toEqual([]);
+  expect(await readGuestSurplus(other.id, twice)).toBe(other.total);
+});
+
+test('money for a bill that was put on account belongs to the debt, until it is entered there', async () => {
+  const bill = await order(1);
+  const payment = paid(bill.total, [bill]);
+  await take(bill, { method: 'credit' });
+  expect(await assessGuestPayment(payment, null)).toMatchObject({
+    jenis: 'selesai',
+    alasan: 'Bill ini dicatat sebagai bon. Catat uangnya di Piutang (QRIS).',
+    lunasQris: null,
+  });
+  const [debt] = await listReceivables(counter.outlet.id);
+  const { owner: userId, shiftId } = counter;
+  const instalment = { userId, shiftId, amount: bill.total, method: 'qris', notes: null } as const;
+  await recordReceivablePayment({ receivableId: debt!.id, ...instalment });
+  expect(await assessGuestPayment(payment, null)).toMatchObject({ jenis: 'selesai', lunasQris: bill.id });
+});

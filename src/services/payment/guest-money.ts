@@ -1,0 +1,128 @@
+import { queryOptions } from '@tanstack/react-query';
+import { guestMoneyOf, paysFor, type PembayaranTamu } from '@/lib/order/guest-payment';
+import { guestPaymentProofText } from '@/lib/order/guest-payment-proof';
+import { readGuestBillId } from '@/services/bills/guest-bill';
+import { readWithMerges } from '@/services/bills/merge-orders';
+import { orderBillSummaries } from '@/services/order/bill/amounts-due';
+import { belumLunas, type OrderRow } from '@/services/order/ground/order-row';
+import { assessGuestPayment } from './assess-guest-payment';
+import { readQrisMoney } from './qris-money';
+
+/** What guests have paid from their phones, as the checkout of one of their orders has to count it. */
+export interface GuestMoney {
+  payments: PembayaranTamu[];
+  /** What of it is there for this order. */
+  amount: number;
+  /** The payment's own card settles the order as soon as the checkout has left it. */
+  hasCard: boolean;
+}
+
+/** A payment with the orders that it is for, and those that have taken their dishes since. */
+interface Claim {
+  payment: PembayaranTamu;
+  orders: OrderRow[];
+}
+
+export const guestMoneyQuery = (orderId: string, payments: readonly PembayaranTamu[]) =>
+  queryOptions({
+    queryKey: ['uang-tamu', orderId, payments],
+    queryFn: () => readGuestMoney(orderId, payments),
+  });
+
+/** Null where no payment speaks for the order. */
+export async function readGuestMoney(
+  orderId: string,
+  listed: readonly PembayaranTamu[],
+): Promise<GuestMoney | null> {
+  const order = { id: orderId, tagihan_tamu_id: await readGuestBillId(orderId) };
+  const claims = (await readClaims(listed)).filter(
+    (claim) => isOpen(claim) && (paysFor(claim.payment, order) || isFor(claim, orderId)),
+  );
+  if (claims.length === 0) return null;
+  const payments = claims.map(({ payment }) => payment);
+  const others = ordersOf(claims).filter(({ id }) => id !== orderId);
+  const unpaid = others.filter(({ status }) => belumLunas(status)).map(({ id }) => id);
+  const due = await orderBillSummaries([orderId, ...unpaid], false);
+  const owedElsewhere = sum(unpaid.map((id) => due.get(id)?.totalSemua ?? 0));
+  const taken = sum(await takenByQris(others));
+  const [only, ...more] = payments;
+  const hasCard =
+    more.length === 0 &&
+    only!.jenis === 'otomatis' &&
+    due.get(orderId)?.totalSemua === only!.nominal &&
+    (await assessGuestPayment(only!, null)).jenis === 'siap';
+  return { payments, amount: Math.max(0, sum(payments.map(guestMoneyOf)) - owedElsewhere - taken), hasCard };
+}
+
+/** The payments that have just been received with the last of their orders: exactly their sum came by QRIS. */
+export async function findReceivedPayments(
+  orderId: string,
+  listed: readonly PembayaranTamu[],
+): Promise<PembayaranTamu[]> {
+  const claims = togetherWith(orderId, await readClaims(listed));
+  if (claims.some(isOpen)) return [];
+  const payments = claims.map(({ payment }) => payment);
+  return addUpTo(await takenByQris(ordersOf(claims)), sum(payments.map(guestMoneyOf))) ? payments : [];
+}
+
+export const guestSurplusQuery = (orderId: string, payments: readonly PembayaranTamu[]) =>
+  queryOptions({
+    queryKey: ['uang-tamu-lebih', orderId, payments],
+    queryFn: () => readGuestSurplus(orderId, payments),
+  });
+
+/** What goes back to the guests of a settled order, where QRIS took part in it with less than they have paid. */
+export async function readGuestSurplus(orderId: string, listed: readonly PembayaranTamu[]): Promise<number> {
+  const claims = togetherWith(orderId, await readClaims(listed));
+  if (claims.some(isOpen)) return 0;
+  const taken = sum(await takenByQris(ordersOf(claims)));
+  return taken > 0 ? Math.max(0, sum(claims.map((claim) => guestMoneyOf(claim.payment))) - taken) : 0;
+}
+
+const readClaims = (payments: readonly PembayaranTamu[]): Promise<Claim[]> =>
+  Promise.all(payments.map(async (payment) => ({ payment, orders: await readWithMerges(payment.nota) })));
+
+const isFor = ({ orders }: Claim, orderId: string) => orders.some(({ id }) => id === orderId);
+
+/** Once all that it is for is paid or called off, a payment has nothing to say about what is ordered later. */
+function isOpen({ payment: { nota }, orders }: Claim): boolean {
+  const isHere = nota.length > 0 && nota.every((id) => orders.some((order) => order.id === id));
+  return !isHere || orders.some(({ status }) => belumLunas(status));
+}
+
+/** Payments for the same orders can't be told apart, and count as one. */
+function togetherWith(orderId: string, claims: readonly Claim[]): Claim[] {
+  const together = claims.filter((claim) => isFor(claim, orderId));
+  for (const { orders } of together) {
+    // Those that are added are looked at in their turn.
+    together.push(
+      ...claims.filter((claim) => !together.includes(claim) && orders.some(({ id }) => isFor(claim, id))),
+    );
+  }
+  return together;
+}
+
+function ordersOf(claims: readonly Claim[]): OrderRow[] {
+  return [...new Map(claims.flatMap(({ orders }) => orders.map((order) => [order.id, order]))).values()];
+}
+
+/** Each amount, without what another guest's payment has settled by itself. */
+async function takenByQris(orders: readonly OrderRow[]): Promise<number[]> {
+  const paid = orders.filter(
+    ({ status, payment_proof_image: proof }) => status === 'paid' && !guestPaymentProofText(proof),
+  );
+  return (await readQrisMoney(paid.map(({ id }) => id))).map(({ amount }) => amount);
+}
+
+/** Whether some of the amounts make exactly the sum: whoever pays the rest may do so by QRIS, too. */
+function addUpTo(amounts: readonly number[], wanted: number): boolean {
+  const sums = amounts.reduce<readonly number[]>(
+    (before, amount) => [
+      ...new Set([...before, ...before.map((part) => part + amount).filter((part) => part <= wanted)]),
+    ],
+    [0],
+  );
+  return wanted > 0 && sums.includes(wanted);
+}
+
+const sum = (amounts: readonly number[]) => amounts.reduce((total, amount) => total + amount, 0);

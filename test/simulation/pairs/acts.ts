@@ -3,6 +3,7 @@ import { addLine } from '#test/central-server/sync/new-bill';
 import { openBill } from '#test/simulation/outside';
 import { openCheckout, payAtCheckout } from '#test/simulation/checkout';
 import { discountOf } from '#test/simulation/dishes';
+import type { App } from '#test/simulation/program';
 import type { Hand } from './hand';
 
 /** What somebody does: first they open the bill, and a moment or many seconds later they change it. */
@@ -185,14 +186,19 @@ async function joinPart(hand: Hand): Promise<void> {
 }
 
 async function move({ tablet: { app }, counter, bills, book, gameId }: Hand): Promise<void> {
-  const [table] = await app.query<{ id: string }>(
-    "SELECT id FROM dining_tables WHERE status = 'available' ORDER BY id",
-  );
+  const [table] = await freeTables(app);
   await app.holdOrder(bills.budi);
   const before = await app.query('SELECT table_id FROM orders WHERE id = ?', [bills.budi]);
-  await app.moveOpenOrder(bills.budi, table!.id, counter.owner);
+  await app.moveOpenOrder(bills.budi, table!, counter.owner);
   // Somebody may have led them there already. Players are served where they play.
-  if (!gameId && before[0]!.table_id !== table!.id) book.tableId = table!.id;
+  if (!gameId && before[0]!.table_id !== table!) book.tableId = table!;
+}
+
+export async function freeTables(app: App): Promise<string[]> {
+  const tables = await app.query<{ id: string }>(
+    "SELECT id FROM dining_tables WHERE status = 'available' ORDER BY id",
+  );
+  return tables.map(({ id }) => id);
 }
 
 async function refuse(hand: Hand, portions: number | undefined): Promise<void> {

@@ -5,7 +5,7 @@ import { openInCart, save } from './acts';
 import type { Hand } from './hand';
 
 type Entries = Partial<
-  Pick<CartContent, 'deliveryFee' | 'orderDiscount' | 'notes' | 'customerName' | 'orderType'>
+  Pick<CartContent, 'deliveryFee' | 'orderDiscount' | 'notes' | 'customerName' | 'orderType' | 'tableId'>
 >;
 
 /** What somebody puts on Budi's bill, and somebody else takes off again; and by what it is known there. */
@@ -17,7 +17,10 @@ const GIFTS: Readonly<Record<string, { entries: Entries; sign: string }>> = {
   },
   'a note': { entries: { notes: 'Tanpa sambal' }, sign: "notes LIKE '%Tanpa sambal%'" },
   'another name': { entries: { customerName: 'Pak Budi' }, sign: "customer_name = 'Pak Budi'" },
-  'another kind of order': { entries: { orderType: 'delivery' }, sign: "order_type = 'delivery'" },
+  'another kind of order': {
+    entries: { orderType: 'delivery', tableId: null },
+    sign: "order_type = 'delivery'",
+  },
 };
 const NAMES = Object.keys(GIFTS);
 

@@ -3,7 +3,7 @@ import type { Stage } from '#test/simulation/simulation';
 import type { Fetch, Tablet } from '#test/simulation/tablet';
 import type { VirtualTime } from '#test/simulation/virtual-time';
 import { RENT_ITEM_ID } from '#test/central-server/arena/rent-bills';
-import { ACTS, GAME_ACTS, type Act, type ActName } from './acts';
+import { ACTS, freeTables, GAME_ACTS, type Act, type ActName } from './acts';
 import { Book } from './book';
 import { giveAndTakeBack } from './gifts';
 import type { Bills, Hand } from './hand';
@@ -16,6 +16,7 @@ import { readTold } from './told';
 
 /** Where a bill's amounts add up. */
 export const PLAIN = { tax_rate: 0, service_charge_rate: 0, price_mode: 'include', rounding_mode: 'off' };
+const TAKEAWAY = { orderType: 'takeaway', tableId: null } as const;
 const QUIET_ROUNDS = 6;
 const MINUTE_MS = 60_000;
 /** Most tablets know what time it is. */
@@ -83,6 +84,8 @@ async function play(
   const minutesOff = CLOCK_ERRORS[random(CLOCK_ERRORS.length)]!;
   tablets[random(tablets.length)]!.clockError = minutesOff * MINUTE_MS;
   business.sync.billsLateDishes = random(2) === 0;
+  // An answer in several parts may have one of a dish's two bills, and the next one the other.
+  if (random(4) === 0) business.sync.pageSize = 1;
   const book = new Book(isChain || isTrio);
   const story: string[] = [];
   const wrongPaper: string[] = [];
@@ -121,8 +124,10 @@ async function play(
     if (minutesOff) await settle(time, all);
     const opener = hands[random(hands.length)]!;
     if (isOfGame(first) || isOfGame(second)) await startGame(opener, hands);
-    await openBill('budi', opener, taste);
-    await openBill('ani', isTrio ? hands[random(hands.length)]! : opener, taste);
+    const [, ...free] = await freeTables(opener.tablet.app);
+    const [budisTable = null, anisTable = null] = random(2) === 0 ? free : [];
+    await openBill('budi', opener, taste, budisTable);
+    await openBill('ani', isTrio ? hands[random(hands.length)]! : opener, taste, anisTable);
     await latePaper.endEarly(opener.tablet);
     await settle(time, all);
     draw = random;
@@ -178,14 +183,16 @@ async function openBill(
   guest: keyof Bills,
   { tablet: { app }, counter, book, bills, gameId }: Hand,
   taste: (typeof TASTES)[number],
+  tableId: string | null,
 ): Promise<void> {
   const menu = await dishesFor(app, taste);
   const [customerName, items] = guest === 'budi' ? ['Budi', menu.slice(0, 2)] : ['Ani', menu.slice(2, 3)];
   app.useCartStore.getState().clearCart();
   const arena = guest === 'budi' && gameId ? { sesiId: gameId, meja: 'Meja 1' } : undefined;
   const modeTambah = arena ? { nama: arena.meja, kembali: '', arena } : null;
-  const buyer = { customerName, orderType: 'takeaway', priceLevelId: counter.levelId } as const;
-  app.useCartStore.setState({ items, ...buyer, modeTambah });
+  const place = tableId && !arena ? ({ orderType: 'dine_in', tableId } as const) : TAKEAWAY;
+  const buyer = { customerName, priceLevelId: counter.levelId };
+  app.useCartStore.setState({ items, ...buyer, ...place, modeTambah });
   const { orderId } = await app.saveBillFromCart({
     cart: app.useCartStore.getState(),
     outlet: app.useAppStore.getState().outlet!,

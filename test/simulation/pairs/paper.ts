@@ -48,14 +48,16 @@ function isToldRight(
   // Nobody prints orders of their own that no tablet is named for.
   const unheard = hearsGuests ? 0 : beside;
   const most = ordered - unheard;
-  const toldTwice = printing.length > 1 ? Math.min(calledOff, byGuests) + calledOffAgain : 0;
+  // Whoever calls off what another tablet has yet to print can't know that.
+  const unknown = Math.min(calledOff, byGuests) + calledOffAgain + most - printed;
+  const mostNeedless = printing.length > 1 ? unknown : 0;
   // Whether those were called off nobody could tell.
   const wishes = Array.from({ length: Math.min(unheard, calledOff) + 1 }, (_, unheardOff) =>
     Math.max(0, most - (calledOff - unheardOff) - toEnter),
   );
   const isRight = wishes.some((wanted) => {
     const needless = told - (printed - wanted);
-    return needless >= 0 && needless <= toldTwice && stickers >= Math.floor(wanted);
+    return needless >= 0 && needless <= mostNeedless && stickers >= Math.floor(wanted);
   });
   // What is weighed gets one sticker for all of it.
   return isRight && printed <= most && changed === 0 && stickers <= Math.ceil(most);

@@ -44,7 +44,7 @@ test('two guests who sit apart pay together: their bills are found, joined and p
   ]);
 });
 
-test('for a bill that the server doesn’t have, its QR is asked for once, until somebody wants it again', async () => {
+test('for a bill that the server doesn’t have, its QR is asked for once, until somebody wants it again, and moves no button', async () => {
   const { page, server } = await saveBillOfRatna();
   const { records } = server.business.sync;
   const [bill] = records.rows('orders');
@@ -54,7 +54,15 @@ test('for a bill that the server doesn’t have, its QR is asked for once, until
   await page.evaluate(() => (location.hash = '/kasir/open-bill'));
   const pulls = () => server.calls.filter(({ path }) => path.endsWith('/pull')).length;
   const before = pulls();
+  let answer = () => {};
+  const isWaiting = new Promise<void>((resolve) => (answer = resolve));
+  await page.route('**/tagihan-tamu', (route) => isWaiting.then(() => route.fallback()));
   await page.getByRole('article', { name: 'Ratna' }).getByRole('button', { name: /^QR/ }).click();
+  await page.getByRole('dialog').getByText('Membuat QR…').waitFor();
+  const placeOfButtons = () =>
+    Promise.all(['Tutup', 'Cetak QR'].map((name) => page.getByRole('button', { name }).boundingBox()));
+  const places = await placeOfButtons();
+  answer();
   const again = page.getByRole('dialog').getByRole('button', { name: 'Coba lagi' });
   await again.waitFor();
   // The sync that follows writes tables.
@@ -68,6 +76,8 @@ test('for a bill that the server doesn’t have, its QR is asked for once, until
     .getByRole('img', { name: /^QR tagihan/ })
     .waitFor();
   expect(asked()).toBe(2);
+  // Somebody may be reaching for one since the sheet has opened.
+  expect(await placeOfButtons()).toEqual(places);
 });
 
 test('what a guest orders by phone while the bill is being paid is paid with it', async () => {

@@ -53,7 +53,7 @@ export function BottomSheet({
         <Dialog.Backdrop forceRender className="fixed inset-0 bottom-(--bilah-owner) z-50 bg-tirai" />
         <Dialog.Popup
           {...mark}
-          className={`fixed inset-x-0 bottom-(--bilah-owner) z-50 flex max-h-[calc((100dvh-var(--bilah-owner))*0.92)] flex-col rounded-t-lembar bg-kertas shadow-melayang outline-none motion-safe:animate-[lembar-naik_180ms_ease-out] tegak:inset-x-auto tegak:top-[calc((100dvh-var(--bilah-owner))/2)] tegak:bottom-auto tegak:left-1/2 tegak:max-h-[85dvh] tegak:max-w-[calc(100vw-32px)] tegak:-translate-1/2 tegak:animate-none tegak:rounded-lembar pendek:max-h-[calc(100dvh-var(--bilah-owner)-8px)]! rendah:grid rendah:grid-cols-[minmax(0,1fr)_auto] rendah:grid-rows-[auto_minmax(0,1fr)] ${WIDTHS[size]}`}
+          className={`group/lembar fixed inset-x-0 bottom-(--bilah-owner) z-50 flex max-h-[calc((100dvh-var(--bilah-owner))*0.92)] flex-col rounded-t-lembar bg-kertas shadow-melayang outline-none motion-safe:animate-[lembar-naik_180ms_ease-out] tegak:inset-x-auto tegak:top-[calc((100dvh-var(--bilah-owner))/2)] tegak:bottom-auto tegak:left-1/2 tegak:max-h-[85dvh] tegak:max-w-[calc(100vw-32px)] tegak:-translate-1/2 tegak:animate-none tegak:rounded-lembar pendek:max-h-[calc(100dvh-var(--bilah-owner)-8px)]! rendah:grid rendah:grid-cols-[minmax(0,1fr)_auto] rendah:grid-rows-[auto_minmax(0,1fr)] ${WIDTHS[size]}`}
         >
           <header className="shrink-0">
             <div className="mx-auto mt-2 h-1 w-12 rounded-bulat bg-garis-kuat tegak:hidden pendek:hidden" />
@@ -82,10 +82,15 @@ export function BottomSheet({
               </div>
             </div>
           </header>
-          <div className="relative min-h-0 flex-1 overflow-y-auto overscroll-contain px-4 pb-4 tegak:px-6 rendah:col-span-2">
-            {children}
+          <div className="relative min-h-0 flex-1 overflow-y-auto overscroll-contain px-4 pb-4 group-has-data-toast/lembar:min-h-[min(176px,40dvh)] tegak:px-6 rendah:col-span-2">
+            {/* What a toast covers can be scrolled out from under it. The sheet doesn't grow by one: its head would move. */}
+            <div className="relative group-has-data-toast/lembar:after:absolute group-has-data-toast/lembar:after:top-full group-has-data-toast/lembar:after:h-24 group-has-data-toast/lembar:after:w-px">
+              {children}
+            </div>
           </div>
-          <ToastPlace />
+          <div className="relative rendah:col-span-2">
+            <ToastPlace className="absolute inset-x-0 bottom-0 bg-kertas" />
+          </div>
           {footer && (
             <footer className="shrink-0 border-t border-garis p-4 pb-[max(16px,env(safe-area-inset-bottom))] tegak:px-6 pendek:py-2! rendah:col-start-2 rendah:row-start-1 rendah:max-w-[60vw] rendah:border-0 rendah:py-1!">
               {footer}

@@ -54,6 +54,7 @@ export function ToastHost() {
   return createPortal(
     <div
       key={toast.id}
+      data-toast
       className={`mx-auto my-2 flex w-fit max-w-[calc(100%-32px)] items-center gap-3 rounded-lembar px-5 py-2 text-center text-label font-tegas text-balance ${toast.failed ? 'bg-bahaya text-pada-bahaya' : 'bg-tinta text-kertas'}`}
     >
       <p>{toast.text}</p>

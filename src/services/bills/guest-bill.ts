@@ -55,6 +55,12 @@ export const guestBillIdQuery = (orderId: string) =>
     queryFn: () => readGuestBillId(orderId),
   });
 
+export const billNameQuery = (orderId: string) =>
+  queryOptions({
+    queryKey: ['nama-tagihan', orderId],
+    queryFn: async () => namaPembeli((await readOrder(orderId))?.customer_name ?? null),
+  });
+
 /** The bill that guests share with this order. */
 export async function readGuestBillId(orderId: string): Promise<string | null> {
   return (await readOrder(orderId))?.tagihan_tamu_id || null;

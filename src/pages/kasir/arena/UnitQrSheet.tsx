@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { BottomSheet } from '@/components/ui/BottomSheet';
-import { Notice } from '@/components/ui/Notice';
+import { QrPlace } from '@/components/ui/QrPlace';
 import type { ArenaUnit } from '@/lib/arena/records';
 import { nounAtSentenceStart, nounInSentence } from '@/lib/arena/unit-names';
 import { unitQrUrl } from '@/lib/arena/unit-state';
@@ -46,17 +46,9 @@ export function UnitQrSheet({
     >
       {/* In low windows the code stands beside what is said of it. */}
       <div className="flex flex-col items-center gap-4 text-center text-balance tegak:pendek:flex-row tegak:pendek:text-left">
-        {picture ? (
-          <img
-            src={picture}
-            alt={`QR ${unit.unit.nama}`}
-            className="size-64 shrink-0 rounded-kartu bg-alas-kode p-3 tegak:pendek:size-48"
-          />
-        ) : isPending ? (
-          <p className="py-24 text-tinta-2">Menyiapkan QR…</p>
-        ) : (
-          <Notice tone="awas">QR belum bisa dibuat. Periksa koneksi ke pusat lalu buka lagi.</Notice>
-        )}
+        <QrPlace picture={picture} alt={`QR ${unit.unit.nama}`}>
+          {isPending ? 'Menyiapkan QR…' : 'QR belum bisa dibuat. Periksa koneksi ke pusat lalu buka lagi.'}
+        </QrPlace>
         <div className="flex flex-col gap-4">
           <p>{about}</p>
           {code && (

@@ -3,6 +3,7 @@ import { MessageCircle, Printer } from 'lucide-react';
 import { BottomSheet } from '@/components/ui/BottomSheet';
 import { Button } from '@/components/ui/Button';
 import { Notice } from '@/components/ui/Notice';
+import { QrPlace } from '@/components/ui/QrPlace';
 import { ResultLine } from '@/components/ui/ResultLine';
 import { useSave } from '@/components/use-save';
 import { registeredWhatsAppLink, statusPageLink, type CarWashTicket } from '@/lib/arena/car-wash';
@@ -94,17 +95,13 @@ export function VehicleRegisteredSheet({
           </p>
           <PlateChip large plate={unit.plat} />
         </div>
-        {page?.picture ? (
-          <img
-            src={page.picture}
-            alt="QR halaman status kendaraan"
-            className="size-56 rounded-kartu bg-alas-kode p-2 tegak:justify-self-center ceper:size-48"
-          />
-        ) : isPending ? (
-          <p className="py-24 text-tinta-2">Menyiapkan QR…</p>
-        ) : (
-          <Notice tone="awas">QR belum bisa dibuat. Periksa alamat pusat di Koneksi Sync.</Notice>
-        )}
+        <QrPlace
+          picture={page?.picture}
+          alt="QR halaman status kendaraan"
+          className="size-56 tegak:justify-self-center ceper:size-48"
+        >
+          {isPending ? 'Menyiapkan QR…' : 'QR belum bisa dibuat. Periksa alamat pusat di Koneksi Sync.'}
+        </QrPlace>
         <p className="tegak:col-span-2">
           Pelanggan scan QR ini untuk memantau status cuci
           {hasCafe && code ? ' dan pesan kopi sambil menunggu' : ''}.

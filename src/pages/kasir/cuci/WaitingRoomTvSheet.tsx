@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import type { CarWashActor } from '@/arena/car-wash';
 import { BottomSheet } from '@/components/ui/BottomSheet';
-import { Notice } from '@/components/ui/Notice';
+import { QrPlace } from '@/components/ui/QrPlace';
 import { messageOf } from '@/lib/message-of';
 import { drawQr } from '@/lib/money/gambar-qris';
 
@@ -30,17 +30,9 @@ export function WaitingRoomTvSheet({
     <BottomSheet title="Layar TV ruang tunggu" subtitle={outlet} onClose={onClose}>
       {/* In low windows the code stands beside what is said of it. */}
       <div className="flex flex-col items-center gap-4 text-center text-balance tegak:pendek:flex-row tegak:pendek:text-left">
-        {page ? (
-          <img
-            src={page.picture}
-            alt="QR layar TV"
-            className="size-64 shrink-0 rounded-kartu bg-alas-kode p-3 tegak:pendek:size-48"
-          />
-        ) : error ? (
-          <Notice tone="bahaya">{messageOf(error)}</Notice>
-        ) : (
-          <p className="py-24 text-tinta-2">Menyiapkan alamat…</p>
-        )}
+        <QrPlace picture={page?.picture} alt="QR layar TV">
+          {error ? messageOf(error) : 'Menyiapkan alamat…'}
+        </QrPlace>
         <div className="flex flex-col gap-3">
           {page && <p className="font-tebal wrap-anywhere select-text">{page.address}</p>}
           <p className="text-label">

@@ -3,13 +3,18 @@ import { useState } from 'react';
 import { BottomSheet } from '@/components/ui/BottomSheet';
 import { Button } from '@/components/ui/Button';
 import { Notice } from '@/components/ui/Notice';
+import { QrPlace } from '@/components/ui/QrPlace';
 import { showToast } from '@/components/ui/Toast';
-import { wayOn } from '@/components/ui/WayOn';
 import { useAct } from '@/components/use-act';
 import { messageOf } from '@/lib/message-of';
 import { drawQr } from '@/lib/money/gambar-qris';
 import type { PelangganPusat } from '@/services/customers/pelanggan-pusat';
-import { gantiRahasiaTagihan, infoTagihanNota, siapkanTagihanQr } from '@/services/bills/guest-bill';
+import {
+  billNameQuery,
+  gantiRahasiaTagihan,
+  infoTagihanNota,
+  siapkanTagihanQr,
+} from '@/services/bills/guest-bill';
 import { currentUserId } from '@/stores/auth.store';
 
 /** With this code guests add to their bill from their own phones; it is paid once, at the counter. */
@@ -64,22 +69,34 @@ export function GuestBillQrPanel({
       const result = await cetakSlipQrTagihan(orderId, currentUserId());
       showToast(pesanCetakSlipQr(result), { failed: result.status !== 'tercetak' });
     });
+  const { data: name } = useQuery(billNameQuery(orderId));
+  const isMissing = data ? !data.picture : Boolean(error);
+  // The server may take seconds. What it tells has its place from the start, so that no button leaves a finger.
   return (
     <BottomSheet
-      title={`${opensBill ? 'QR tambah pesanan' : 'Tagihan'}${data ? ` ${data.kode}` : ''}`}
-      subtitle={data?.nama && `Atas nama ${data.nama}`}
+      title={
+        <>
+          {opensBill ? 'QR tambah pesanan ' : 'Tagihan '}
+          <span className={data ? '' : 'invisible'}>{data?.kode ?? 'T-000'}</span>
+        </>
+      }
+      subtitle={name && `Atas nama ${name}`}
       onClose={onClose}
       footer={
-        data?.picture && (
-          <div className="grid auto-cols-fr grid-flow-col gap-3">
-            <Button disabled={busy} onClick={renew}>
-              Ganti kode rahasia
+        <div className="grid auto-cols-fr grid-flow-col gap-3">
+          <Button disabled={busy || !data?.picture} onClick={renew}>
+            Ganti kode rahasia
+          </Button>
+          {error && !data ? (
+            <Button kind="aksi" busy={isFetching && 'Mencoba…'} onClick={() => void refetch()}>
+              Coba lagi
             </Button>
-            <Button kind="aksi" busy={busy && 'Sebentar…'} onClick={print}>
+          ) : (
+            <Button kind="aksi" disabled={!data?.picture} busy={busy && 'Sebentar…'} onClick={print}>
               Cetak QR
             </Button>
-          </div>
-        )
+          )}
+        </div>
       }
     >
       {/* In low windows the code stands beside what is said of it. */}
@@ -91,43 +108,32 @@ export function GuestBillQrPanel({
             <b className="block text-layar tracking-[0.2em]">{kept.buyer.kode}</b>
           </p>
         )}
-        {!data && !error && <p className="py-12 text-tinta-2">{progress}</p>}
-        {!data && error && (
-          <>
-            <Notice tone="bahaya">{messageOf(error)}</Notice>
-            {kept && (
-              <p className="text-label text-tinta-2">
-                Bill tetap tersimpan. QR bisa dibuat nanti lewat tombol QR di kartu Open Bill.
-              </p>
-            )}
-            {!wayOn(messageOf(error)) && (
-              <Button busy={isFetching && 'Mencoba…'} onClick={() => void refetch()}>
-                Coba lagi
-              </Button>
-            )}
-          </>
+        {isMissing ? (
+          <Notice tone={data ? 'putus' : 'bahaya'}>
+            {data ? 'QR belum bisa dibuat. Tablet belum tersambung ke pusat.' : messageOf(error)}
+          </Notice>
+        ) : (
+          <p>
+            {opensBill
+              ? 'Minta pembeli memindai QR ini dengan kamera HP. Pesanan dari HP masuk ke bill ini dan dibayar sekali di kasir.'
+              : 'Hubungkan HP baru: minta pembeli memindai QR ini dengan kamera HP barunya. HP itu langsung masuk ke tagihan ini.'}
+          </p>
         )}
-        {data && !data.picture && (
-          <Notice tone="putus">QR belum bisa dibuat. Tablet belum tersambung ke pusat.</Notice>
-        )}
-        {data?.picture && (
-          <>
-            <p>
-              {opensBill
-                ? 'Minta pembeli memindai QR ini dengan kamera HP. Pesanan dari HP masuk ke bill ini dan dibayar sekali di kasir.'
-                : 'Hubungkan HP baru: minta pembeli memindai QR ini dengan kamera HP barunya. HP itu langsung masuk ke tagihan ini.'}
-            </p>
-            <img
-              src={data.picture}
-              alt={`QR tagihan ${data.kode}`}
-              className="size-64 rounded-kartu bg-white p-3 tegak:pendek:col-start-1! tegak:pendek:row-span-4 tegak:pendek:row-start-1 tegak:pendek:size-48 tegak:pendek:self-start tegak:pendek:p-1"
-            />
-          </>
-        )}
-        {data?.rahasia && (
-          <p className="text-label text-tinta-2">
+        <QrPlace
+          picture={data?.picture}
+          alt={`QR tagihan ${data?.kode}`}
+          className="size-64 tegak:pendek:col-start-1! tegak:pendek:row-span-4 tegak:pendek:row-start-1 tegak:pendek:size-48 tegak:pendek:self-start"
+        >
+          {!isMissing
+            ? progress
+            : kept
+              ? 'Bill tetap tersimpan. QR bisa dibuat nanti lewat tombol QR di kartu Open Bill.'
+              : 'QR belum ada'}
+        </QrPlace>
+        {(!data || data.rahasia) && (
+          <p className={`text-label text-tinta-2 ${data ? '' : 'invisible'}`}>
             Kode rahasia
-            <b className="block text-judul tracking-widest text-tinta">{data.rahasia}</b>
+            <b className="block text-judul tracking-widest text-tinta">{data?.rahasia ?? '–'}</b>
             Ganti kode rahasia bila pembeli merasa kodenya diketahui orang lain.
           </p>
         )}

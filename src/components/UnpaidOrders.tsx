@@ -82,7 +82,14 @@ function UnpaidOrder({
 }
 
 /** Reminds the cashier of bills that an earlier shift left or that have waited for hours. */
-export function UnpaidOrdersBanner({ outletId }: { outletId: string | null | undefined }) {
+export function UnpaidOrdersBanner({
+  outletId,
+  sharesRow,
+}: {
+  outletId: string | null | undefined;
+  /** In a low window, until it is opened. */
+  sharesRow?: boolean;
+}) {
   const [isOpen, setOpen] = useState(false);
   const showBills = useShowBills();
   const now = useQuery({
@@ -94,19 +101,25 @@ export function UnpaidOrdersBanner({ outletId }: { outletId: string | null | und
   const read = useBetweenSales(now);
   const summary = summarizeUnpaidOrders(read.data ?? [], read.dataUpdatedAt);
   if (!summary) return <QueryView query={read} loading={null} />;
+  const isBrief = sharesRow && !isOpen;
   const isSettled = !summarizeUnpaidOrders(now.data ?? [], now.dataUpdatedAt);
   return (
-    <section className={`rounded-tombol bg-awas-muda text-awas ${isSettled ? 'invisible' : ''}`}>
+    <section
+      className={`rounded-tombol bg-awas-muda text-awas ${isSettled ? 'invisible' : ''} ${sharesRow && isOpen ? 'basis-full' : ''}`}
+    >
       <button
         type="button"
+        aria-label={isBrief ? `${summary.teks}, lihat` : undefined}
         aria-expanded={isOpen}
         onClick={() => setOpen(!isOpen)}
-        className="flex min-h-12 w-full items-center gap-3 px-4 py-2 text-left text-label font-tegas"
+        className={`flex min-h-12 w-full items-center text-left text-label font-tegas ${isBrief ? 'gap-1.5 px-2' : 'gap-3 px-4 py-2'}`}
       >
         <TriangleAlert className="size-5.5 shrink-0" aria-hidden />
-        <span className="min-w-0 flex-1">{summary.teks}</span>
+        <span className="min-w-0 flex-1">
+          {isBrief ? `${summary.pesanan.length} belum dibayar` : summary.teks}
+        </span>
         <span className="flex items-center gap-1 font-tebal">
-          {isOpen ? 'Tutup' : 'Lihat'}
+          {!isBrief && (isOpen ? 'Tutup' : 'Lihat')}
           <ChevronDown className={`size-5 ${isOpen ? 'rotate-180' : ''}`} aria-hidden />
         </span>
       </button>

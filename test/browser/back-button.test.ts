@@ -1,14 +1,11 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { menuReady, openShift, OWNER_PIN, tapPin } from './business';
+import { arriveAt, WITH_DATABASE } from './app';
+import { menuReady, openShift, OWNER_PIN, payLater, tapPin } from './business';
 import { openBusiness } from './for-test';
 
 test('the back button of an Android device closes what lies on top, and nothing typed is lost by it', async () => {
-  const { page } = await openBusiness();
-  await page.addInitScript(beAndroid);
-  await page.reload();
-  await tapPin(page, OWNER_PIN);
-  await page.waitForURL(/beranda/);
+  const page = await openOnAndroid();
   await openShift(page, '100000');
   const sheet = page.getByRole('dialog');
   await page.locator('[data-menu]', { hasText: 'Opsi' }).first().click();
@@ -20,43 +17,99 @@ test('the back button of an Android device closes what lies on top, and nothing 
   await page.locator('[data-menu]', { hasText: 'Es Jeruk' }).click();
   await page.getByRole('button', { name: 'Bayar Nanti' }).click();
   await sheet.getByLabel('Nama pembeli').fill('Ratna');
-  await pressBack(page);
   const question = page.getByRole('alertdialog', { name: 'Buang isian ini?' });
-  await question.waitFor();
-  await pressBack(page);
-  await question.waitFor({ state: 'detached' });
+  // From the second press on without a touch in between, the browser asks nobody whether it may go on.
+  for (let times = 0; times < 3; times += 1) {
+    await pressBack(page);
+    await question.waitFor();
+    await pressBack(page);
+    await question.waitFor({ state: 'detached' });
+  }
   expect(await sheet.getByLabel('Nama pembeli').inputValue()).toBe('Ratna');
   await menuReady(page);
 });
 
-function pressBack(page: Page): Promise<void> {
-  return page.evaluate(() => pressAndroidBack());
+test('the back button changes nothing behind a lock, keeps changed settings and leads out of a bill again', async () => {
+  const page = await openOnAndroid();
+  await openShift(page, '100000');
+  await page.getByLabel('Mode order').selectOption('takeaway');
+  await page.locator('[data-menu]', { hasText: 'Es Jeruk' }).click();
+  await page.locator('[data-menu]', { hasText: 'Roti Bakar' }).click();
+  await payLater(page, { name: 'Ratna' });
+  await page.getByText('Keranjang kosong.').waitFor();
+  await page.evaluate(() =>
+    appDatabase.run("UPDATE order_items SET status = 'ready' WHERE name = 'Es Jeruk'"),
+  );
+
+  await arriveAt(page, '/kasir/open-bill');
+  await page.getByRole('article', { name: 'Ratna' }).getByRole('button', { name: 'Bayar' }).click();
+  const unmade = page.getByRole('alertdialog', { name: 'Masih ada menu yang belum dibuat' });
+  await unmade.waitFor();
+  await pressBack(page);
+  await page.getByRole('button', { name: 'Bayar Sekarang' }).waitFor();
+  await pressBack(page);
+  await page.getByRole('article', { name: 'Ratna' }).waitFor();
+
+  await arriveAt(page, '/admin/operational-mode');
+  const device = page.getByLabel('Nama Perangkat');
+  await device.fill('Kasir Depan');
+  const question = page.getByRole('alertdialog', { name: 'Buang perubahan?' });
+  for (let times = 0; times < 3; times += 1) {
+    await pressBack(page);
+    await question.waitFor();
+    await pressBack(page);
+    await question.waitFor({ state: 'detached' });
+  }
+  expect(await device.inputValue()).toBe('Kasir Depan');
+  await pressBack(page);
+  await question.getByRole('button', { name: 'Ya, buang' }).click();
+
+  await arriveAt(page, '/beranda');
+  await page.getByRole('button', { name: 'Kunci' }).click();
+  await page.getByText('Masukkan PIN').waitFor();
+  for (let times = 0; times < 5; times += 1) await pressBack(page);
+  await tapPin(page, OWNER_PIN);
+  await page.getByText('Masukkan PIN').waitFor({ state: 'detached' });
+  expect(page.url()).toMatch(/beranda$/);
+});
+
+async function openOnAndroid(): Promise<Page> {
+  const { page } = await openBusiness(WITH_DATABASE);
+  await page.addInitScript(beAndroid);
+  await page.reload();
+  await tapPin(page, OWNER_PIN);
+  await page.waitForURL(/beranda/);
+  return page;
+}
+
+/** What closes layers there by the back button does so here by the Escape key. */
+async function pressBack(page: Page): Promise<void> {
+  if (await page.evaluate(() => openLayers.size > 0)) await page.keyboard.press('Escape');
+  else await page.evaluate(() => history.back());
 }
 
 declare global {
-  var pressAndroidBack: () => void;
+  var openLayers: Set<object>;
 }
 
-/** Runs in the browser: its back button asks the newest layer to close, and leaves the screen where there is none. */
+/** Runs in the browser. The page itself doesn't hear the key. */
 function beAndroid(): void {
   Object.defineProperty(navigator, 'userAgent', { value: 'Mozilla/5.0 (Linux; Android 14)' });
-  const layers: EventTarget[] = [];
-  class Layer extends EventTarget {
+  const keepKey = (event: KeyboardEvent) => {
+    if (event.key === 'Escape') event.stopImmediatePropagation();
+  };
+  addEventListener('keydown', keepKey, true);
+  const layers = new Set<object>();
+  globalThis.openLayers = layers;
+  globalThis.CloseWatcher = class extends CloseWatcher {
     constructor() {
       super();
-      layers.push(this);
+      layers.add(this);
+      this.addEventListener('close', () => layers.delete(this));
     }
-    destroy(): void {
-      const at = layers.indexOf(this);
-      if (at !== -1) layers.splice(at, 1);
+    override destroy(): void {
+      layers.delete(this);
+      super.destroy();
     }
-  }
-  Object.assign(globalThis, {
-    CloseWatcher: Layer,
-    pressAndroidBack() {
-      const top = layers.at(-1);
-      if (top) top.dispatchEvent(new Event('cancel', { cancelable: true }));
-      else history.back();
-    },
-  });
+  };
 }

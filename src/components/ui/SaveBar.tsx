@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { askBeforeLeaving } from '@/components/leave-screen';
+import { useBackCloses } from './back-closes';
 import { Button } from './Button';
 import { ConfirmDialog } from './ConfirmDialog';
 import { wayOn } from './WayOn';
@@ -62,6 +63,8 @@ function LeavingQuestion() {
     const stop = askBeforeLeaving((go) => setLeaving({ go }));
     return () => stop({ stays: location.hash === hash });
   }, []);
+  // The device's own button passes over entries that were made without a touch, such as the one that holds it back.
+  useBackCloses(() => history.back());
   return (
     leaving && (
       <ConfirmDialog

@@ -3,6 +3,10 @@ import { useEffect, useEffectEvent } from 'react';
 /** Chromium's, from 126 on. */
 declare const CloseWatcher: (new () => EventTarget & { destroy: () => void }) | undefined;
 
+/** What lies above the screen, the newest last. */
+const layers: (() => void)[] = [];
+let watcher: { destroy: () => void } | null = null;
+
 /**
  * On an Android device the back button closes what lies on top. Without this it leaves the screen below, and takes
  * along whatever was typed. Elsewhere only the Escape key would ask for it, which closes layers already.
@@ -11,19 +15,33 @@ export function useBackCloses(close: () => unknown, isOnTop = true): void {
   const onBack = useEffectEvent(close);
   useEffect(() => {
     if (!isOnTop || !/Android/.test(navigator.userAgent) || typeof CloseWatcher === 'undefined') return;
-    const watcher = new CloseWatcher();
-    // It stays open where something is asked first, or has to end.
-    watcher.addEventListener('cancel', (event) => {
-      event.preventDefault();
-      onBack();
-    });
-    const keepKey = (event: KeyboardEvent) => {
-      if (event.key === 'Escape') event.preventDefault();
-    };
-    window.addEventListener('keydown', keepKey, true);
+    const layer = () => void onBack();
+    layers.push(layer);
+    watcher ??= watch();
     return () => {
+      layers.splice(layers.indexOf(layer), 1);
+      if (layers.length > 0) return;
+      watcher?.destroy();
+      watcher = null;
       window.removeEventListener('keydown', keepKey, true);
-      watcher.destroy();
     };
   }, [isOnTop]);
+}
+
+/** One for all layers: the browser hands a press that follows another without a touch to several at once. */
+function watch() {
+  const next = new CloseWatcher!();
+  next.addEventListener('cancel', (event) => {
+    // The layer stays open where something is asked first, or has to end.
+    event.preventDefault();
+    layers.at(-1)?.();
+  });
+  // Such a press ends the watcher itself, whatever the layer says: the next one would leave the screen.
+  next.addEventListener('close', () => (watcher = watch()));
+  window.addEventListener('keydown', keepKey, true);
+  return next;
+}
+
+function keepKey(event: KeyboardEvent): void {
+  if (event.key === 'Escape') event.preventDefault();
 }

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
 import { refusedEntry } from '@/components/ui/refused-entry';
+import { useStepBack } from '@/components/use-step-back';
 import { useWithApproval } from '@/components/use-with-approval';
 import { depositApplied } from '@/lib/money/order-totals';
 import { amountDue, amountDueWithTip } from '@/lib/money/order-totals';
@@ -43,6 +44,7 @@ export type CheckoutFlow = ReturnType<typeof useCheckoutFlow>;
 /** The way from the opened checkout to the paid sale: what may be done now, and the step that is open. */
 export function useCheckoutFlow() {
   const navigate = useNavigate();
+  const leave = useStepBack(pathOf('cashier'));
   const way = usePaymentWay();
   const { methods, kind: method, namedId } = way;
   const { withApproval, askSuperior, pinPad } = useWithApproval();
@@ -147,8 +149,8 @@ export function useCheckoutFlow() {
     isAsking: question !== null || (pinPad !== null && central.question === null),
     mayBePaid,
     passBill: () => setPassedBill(savedBill),
-    leave: () => void navigate(pathOf('cashier')),
-    payLater: () => void navigate(`${pathOf('cashier')}?simpan=bayar-nanti`),
+    leave,
+    payLater: () => void navigate(`${pathOf('cashier')}?simpan=bayar-nanti`, { replace: true }),
     perMenu,
     openMixed: (people: number | null, fromGuests?: GuestPart) => {
       // The menu refuses these bills, but an address can ask for the division of any.

@@ -94,11 +94,12 @@ export function CashierPage() {
   const { promoButton, promoStrip } = usePromotionStrip(promotions);
   const checkout = () => {
     useCartStore.getState().reprice();
-    void navigate(pathOf('checkout'));
+    void navigate(pathOf('checkout'), { state: pathOf('cashier') });
   };
   const isPhone = width < 640;
   // The height belongs to the menu then: what isn't needed at every dish scrolls away with it.
   const isLow = isPhone || height < 480;
+  const isLying = isLow && !isPhone;
   const isTabs = layout === 'tab';
   const showsMenu = !isTabs || tab === 'menu';
   const showsCart = !isTabs || tab === 'cart';
@@ -108,7 +109,7 @@ export function CashierPage() {
     () =>
       !isAdding && (
         <div
-          className={`tanpa-gulir -my-1 flex min-w-0 gap-2 overflow-x-auto py-1 ${isLow ? 'group-data-mencari/kasir:hidden' : ''}`}
+          className={`tanpa-gulir -my-1 flex min-w-0 gap-2 overflow-x-auto py-1 ${isLow ? 'group-data-mencari/kasir:hidden' : ''} ${isLying ? 'flex-1' : ''}`}
           inert={isStoring}
         >
           <OrderSettings />
@@ -116,16 +117,18 @@ export function CashierPage() {
           {isLow && <ShiftLink />}
         </div>
       ),
-    [isAdding, isStoring, isLow, promoButton],
+    [isAdding, isStoring, isLow, isLying, promoButton],
   );
   const reminder = useMemo(
     () =>
       !isAdding && (
-        <div className="shrink-0 px-3 pb-2 empty:hidden tegak:px-4 group-data-mencari/kasir:hidden">
-          <UnpaidOrdersBanner outletId={outletId} />
+        <div
+          className={`group-data-mencari/kasir:hidden ${isLying ? 'contents' : 'shrink-0 px-3 pb-2 empty:hidden tegak:px-4'}`}
+        >
+          <UnpaidOrdersBanner outletId={outletId} sharesRow={isLying} />
         </div>
       ),
-    [isAdding, outletId],
+    [isAdding, isLying, outletId],
   );
   const aboveMenu = useMemo(
     () =>
@@ -133,11 +136,21 @@ export function CashierPage() {
       showsMenu && (
         <div className="-mx-3 flex flex-col gap-2 pb-2 *:px-3 tegak:-mx-4 tegak:*:px-4">
           <PendingMoneyWarning aboveMenu className="group-data-mencari/kasir:hidden" />
-          {settings}
-          {reminder}
+          {isLying ? (
+            // Each in a row of its own, they would leave no dish whole.
+            <div className="flex flex-wrap items-center gap-2 empty:hidden">
+              {settings}
+              {reminder}
+            </div>
+          ) : (
+            <>
+              {settings}
+              {reminder}
+            </>
+          )}
         </div>
       ),
-    [isLow, showsMenu, settings, reminder],
+    [isLow, isLying, showsMenu, settings, reminder],
   );
   const menu = (
     <div className="flex min-h-0 flex-1 flex-col" inert={isStoring}>

@@ -30,7 +30,7 @@ export function CashMovementForm({ form, outletId }: { form: MovementForm; outle
       <SelectField
         label="Untuk apa"
         value={kind}
-        onChange={form.setKind}
+        onChange={(next) => change({ kind: next })}
         options={kinds.map(({ key, label }) => ({ value: key, label }))}
       />
       {form.isPurchase && <QueryView query={read} loading={null} />}

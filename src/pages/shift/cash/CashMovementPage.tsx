@@ -44,16 +44,17 @@ export function CashMovementPage() {
 }
 
 function Movements({ shift }: { shift: ShiftRow }) {
-  const [tab, setTab] = useState<Tab>('cash_in');
+  const [chosen, setTab] = useState<Tab | null>(null);
   const showRecorded = () => {
     showToast('Mutasi kas tercatat');
     setTab('history');
   };
-  // What was typed stays while somebody looks at another tab.
   const forms = {
     cash_in: useCashMovement(shift, 'cash_in', showRecorded),
     cash_out: useCashMovement(shift, 'cash_out', showRecorded),
   };
+  // Whoever comes back to what they were typing finds it.
+  const tab = chosen ?? (forms.cash_out.isBegun && !forms.cash_in.isBegun ? 'cash_out' : 'cash_in');
   const user = useAuthStore((state) => state.currentUser);
   const movements = useQuery(cashMutationsQuery(shift.id));
   const count = useQuery(drawerCountQuery(shift.id));

@@ -1,5 +1,4 @@
 import { useQuery } from '@tanstack/react-query';
-import { useState } from 'react';
 import { useSave } from '@/components/use-save';
 import { useWithApproval } from '@/components/use-with-approval';
 import {
@@ -15,8 +14,11 @@ import { deleteExpensePhotoFile, saveExpensePhoto } from '@/services/cash/expens
 import { activeUsersQuery } from '@/services/cash/shift.queries';
 import type { ShiftRow } from '@/services/cash/shift.service';
 import { useAuthStore } from '@/stores/auth.store';
+import { useDraft } from '@/stores/drafts.store';
 
 const EMPTY = {
+  /** Null for the usual one. */
+  kind: null as string | null,
   amount: '',
   description: '',
   categoryId: '',
@@ -33,8 +35,9 @@ export function useCashMovement(shift: ShiftRow, direction: CashDirection, onDon
   const isSuperior = isOwnerOrManager(user?.role);
   const people = useQuery(activeUsersQuery);
   const usualKind = direction === 'cash_out' ? DRAWER_PURCHASE_KIND.key : 'lain';
-  const [kind, setKind] = useState<string>(usualKind);
-  const [entries, setEntries] = useState(EMPTY);
+  const [draft, setEntries] = useDraft<Entries>(`kas ${shift.id} ${direction}`);
+  const entries = draft ?? EMPTY;
+  const kind = entries.kind ?? usualKind;
   const { withApproval, pinPad } = useWithApproval();
   const isPurchase = kind === DRAWER_PURCHASE_KIND.key;
   const isLoan = isKasbonKind(kind);
@@ -87,8 +90,7 @@ export function useCashMovement(shift: ShiftRow, direction: CashDirection, onDon
 
   const saving = useSave(isPurchase ? recordPurchase : recordMovement, {
     onDone: () => {
-      setEntries(EMPTY);
-      setKind(usualKind);
+      setEntries(() => undefined);
       onDone();
     },
   });
@@ -101,13 +103,10 @@ export function useCashMovement(shift: ShiftRow, direction: CashDirection, onDon
     people,
     amount,
     entries,
+    isBegun: draft !== undefined,
     change: (changes: Partial<Entries>) => {
       saving.forget();
-      setEntries((before) => ({ ...before, ...changes }));
-    },
-    setKind: (next: string) => {
-      saving.forget();
-      setKind(next);
+      setEntries((before = EMPTY) => ({ ...before, ...changes }));
     },
     save: () => saving.save(),
     pinPad,

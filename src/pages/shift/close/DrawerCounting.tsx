@@ -34,7 +34,7 @@ export function DrawerCounting({ form }: { form: ClosingForm }) {
         placeholder={form.needsNote ? 'Catatan wajib: kenapa ada selisih?' : 'Catatan (opsional)'}
         error={lacksNote ? 'Catatan ini wajib diisi.' : null}
         value={form.notes}
-        onChange={form.setNotes}
+        onChange={(notes) => form.answer({ notes })}
       />
     </Panel>
   );
@@ -116,7 +116,7 @@ function Counted({ form }: { form: ClosingForm }) {
 
 /** Where the money goes: what the next shift begins with, and who takes the rest. */
 function Leftover({ form, counted }: { form: ClosingForm; counted: number }) {
-  const { split, left, setLeft, receiver, setReceiver } = form;
+  const { split, left, receiver, answer } = form;
   return (
     <fieldset className="flex flex-col gap-3 border-t border-garis pt-4">
       <legend className="contents text-isi font-tebal">Uang di laci ini dibawa ke mana</legend>
@@ -124,13 +124,13 @@ function Leftover({ form, counted }: { form: ClosingForm; counted: number }) {
         data-kolom="ditinggal"
         label="Ditinggal di laci untuk shift berikutnya"
         value={left}
-        onChange={setLeft}
+        onChange={(amount) => answer({ left: amount })}
       />
       <div className="flex flex-wrap gap-2">
-        <Button size="sedang" onClick={() => setLeft(String(counted))}>
+        <Button size="sedang" onClick={() => answer({ left: String(counted) })}>
           Semua ditinggal
         </Button>
-        <Button size="sedang" onClick={() => setLeft('0')}>
+        <Button size="sedang" onClick={() => answer({ left: '0' })}>
           Semua disetor
         </Button>
       </div>
@@ -141,7 +141,7 @@ function Leftover({ form, counted }: { form: ClosingForm; counted: number }) {
           placeholder="Nama penerima"
           maxLength={MAX_RECEIVER_LENGTH}
           value={receiver}
-          onChange={setReceiver}
+          onChange={(name) => answer({ receiver: name })}
         />
       )}
       <p className={`text-label ${split.ok ? 'font-tegas' : 'text-tinta-2'}`} role="status">

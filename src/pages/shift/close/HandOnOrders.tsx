@@ -7,7 +7,7 @@ const MAX_REASON_LENGTH = 200;
 
 /** Bills that nobody has paid: they are settled now, or the next cashier answers for them. */
 export function HandOnOrders({ form }: { form: ClosingForm }) {
-  const { orders, needsSuperiorToHandOn, handsOn, setHandsOn, reason, setReason } = form;
+  const { orders, needsSuperiorToHandOn, handsOn, setHandsOn, reason, answer } = form;
   return (
     <section className="flex flex-col gap-3 rounded-kartu bg-awas-muda p-4">
       <div>
@@ -35,7 +35,7 @@ export function HandOnOrders({ form }: { form: ClosingForm }) {
               placeholder="Alasan, misalnya tamu meja 5 masih makan"
               maxLength={MAX_REASON_LENGTH}
               value={reason}
-              onChange={setReason}
+              onChange={(text) => answer({ reason: text })}
             />
           </div>
         )}

@@ -24,12 +24,14 @@ import { shiftOrdersQuery } from '@/services/order/lists/open-orders.queries';
 import { closeShift } from '@/services/shift/close-shift';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
+import { useDraft } from '@/stores/drafts.store';
 import { countedIn, useDrawerDraft } from '@/stores/drawer-draft';
 import { openDrawerOnCashEvent } from '@/stores/drawer-notice.store';
 import { useHasPermission } from '@/stores/hak-akses';
 
 export const PESAN_CATATAN_SELISIH = 'Ada selisih. Tulis catatan singkat kenapa uang di laci berbeda.';
 const MIN_REASON_LENGTH = 3;
+const NO_ANSWERS = { left: '', receiver: '', notes: '', reason: '' };
 
 /** Where the form lacks something: the `data-kolom` of the field. */
 type ClosingField = 'hitungan' | 'catatan' | 'ditinggal' | 'penerima' | 'warisan' | 'alasan';
@@ -87,11 +89,10 @@ export function useCloseShift(shift: ShiftRow, onClosing: (on: boolean) => void)
   const difference = counted === null ? 0 : counted - expected;
   const isStale = isLocked && isDrawerCountStale(count, expected);
 
-  const [left, setLeft] = useState('');
-  const [receiver, setReceiver] = useState('');
-  const [notes, setNotes] = useState('');
+  const [answers = NO_ANSWERS, setAnswers] = useDraft<typeof NO_ANSWERS>(`tutup ${shift.id}`);
+  const { left, receiver, notes, reason } = answers;
+  // Agreed to for the orders that are shown now.
   const [handsOn, setHandsOn] = useState(false);
-  const [reason, setReason] = useState('');
   const { withApproval, pinPad } = useWithApproval();
   const split = splitLeftoverCash(counted ?? 0, left, receiver);
 
@@ -182,13 +183,11 @@ export function useCloseShift(shift: ShiftRow, onClosing: (on: boolean) => void)
     { fallback: 'Shift gagal ditutup.' },
   );
 
-  /** Whoever fills in what was missing needn't read the refusal any longer. */
-  const answering =
-    <Value>(set: (value: Value) => void) =>
-    (value: Value) => {
-      set(value);
-      closing.forget();
-    };
+  const answer = (changes: Partial<typeof NO_ANSWERS>) => {
+    setAnswers((before = NO_ANSWERS) => ({ ...before, ...changes }));
+    // Whoever fills in what was missing needn't read the refusal any longer.
+    closing.forget();
+  };
 
   return {
     read: [summaryRead, stored, ordersRead] as const,
@@ -206,16 +205,16 @@ export function useCloseShift(shift: ShiftRow, onClosing: (on: boolean) => void)
     difference,
     split,
     left,
-    setLeft: answering(setLeft),
     receiver,
-    setReceiver: answering(setReceiver),
     notes,
-    setNotes: answering(setNotes),
     needsNote: isLocked && mode === 'manual' && difference !== 0,
     handsOn,
-    setHandsOn: answering(setHandsOn),
     reason,
-    setReason: answering(setReason),
+    answer,
+    setHandsOn: (on: boolean) => {
+      setHandsOn(on);
+      closing.forget();
+    },
     saving,
     error: closing.error ?? recounting.error ?? saving.error,
     isBusy: closing.busy,

@@ -1,11 +1,13 @@
+import { useQuery } from '@tanstack/react-query';
 import { BellRing, Check, Clock, NotebookPen, TriangleAlert } from 'lucide-react';
-import { memo } from 'react';
+import { memo, type ComponentProps } from 'react';
 import { Button } from '@/components/ui/Button';
 import { StateTag } from '@/components/ui/StateTag';
 import { formatAgeShort, type BoardCard, type BoardItem } from '@/lib/kitchen/kitchen-board';
 import { formatQtyTimesSign } from '@/lib/money/quantity';
 import { OPEN_STATUSES } from '@/lib/order/order-values';
 import { formatClock } from '@/lib/time';
+import { droppedDishQuery, type DroppedDish } from '@/services/bills/dropped-dish';
 
 export type KdsTab = 'antrean' | 'siap';
 
@@ -51,7 +53,7 @@ export const KdsOrderCard = memo(function KdsOrderCard(props: KdsOrderCardProps)
               {/* The text flows around the buttons, and has the whole width below them. */}
               <span className="float-right ml-2 flex h-16 items-center">
                 {item.selesai ? (
-                  <StateTag state="baik">Selesai</StateTag>
+                  <EndedTag lineId={item.id} />
                 ) : (
                   <>
                     {rejects && (
@@ -97,6 +99,19 @@ export const KdsOrderCard = memo(function KdsOrderCard(props: KdsOrderCardProps)
     </article>
   );
 });
+
+const DROPPED = {
+  ditolak: { state: 'bahaya', children: 'Ditolak' },
+  dibatalkan: { state: 'bahaya', children: 'Dibatalkan' },
+  dipindah: { state: 'info', children: 'Dipindah' },
+} satisfies Record<DroppedDish, ComponentProps<typeof StateTag>>;
+
+/** A runner looks for what is done, and for nothing else. */
+function EndedTag({ lineId }: { lineId: string }) {
+  const { data: dropped } = useQuery(droppedDishQuery(lineId));
+  if (dropped === undefined) return null;
+  return dropped ? <StateTag large {...DROPPED[dropped]} /> : <StateTag state="baik">Selesai</StateTag>;
+}
 
 /** Colour, sign and word tell from afar who has waited too long. */
 function CardHead({ card, minutes, isOldest }: KdsOrderCardProps) {

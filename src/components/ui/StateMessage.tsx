@@ -28,7 +28,7 @@ function StateMessage({
       <Drawing name={drawing} className="mb-3 w-38 ceper:mb-0 ceper:w-24 ceper:shrink-0" />
       <div className="contents ceper:flex ceper:min-w-0 ceper:flex-col ceper:items-start ceper:gap-1">
         {title && <Title className="text-judul font-tebal">{title}</Title>}
-        <p className="text-tinta-2">{message}</p>
+        <p className="whitespace-pre-line text-tinta-2">{message}</p>
         {action && <div className="mt-3 empty:hidden ceper:mt-1">{action}</div>}
       </div>
     </div>

@@ -9,6 +9,7 @@ import { countNewCartUnits, isSavedLine, unsavedCartLines, unsavedSubtotal } fro
 import { formatQty } from '@/lib/money/quantity';
 import { useCartStore } from '@/stores/cart.store';
 import { CartLineRow } from './CartLineRow';
+import { JustAdded } from './JustAdded';
 import { useOpenLine } from './use-open-line';
 
 /** Extra items for a saved bill: only what is new, and the button that sends it. */
@@ -36,7 +37,9 @@ export function AddToBillPanel({
         <div className="min-w-0 flex-1">
           <p className="text-label text-tinta-2">Menambah ke bill</p>
           <h2 className="truncate text-judul font-tebal">{modeTambah?.nama || 'Bill'}</h2>
-          <p className="text-label text-tinta-2">Sudah dipesan {items.filter(isSavedLine).length} menu</p>
+          <p className="text-label text-tinta-2">
+            <JustAdded>Sudah dipesan {items.filter(isSavedLine).length} menu</JustAdded>
+          </p>
         </div>
         <IconButton label="Keluar dari menambah pesanan" icon={<X />} onClick={onLeave} />
       </header>

@@ -3,21 +3,26 @@ import { useCallback, useDeferredValue, useMemo, useState } from 'react';
 import { CancelOrderDialog } from '@/components/CancelOrderDialog';
 import { KitchenPrintAlerts } from '@/components/KitchenPrintAlerts';
 import { PendingMoneyWarning } from '@/components/PendingMoneyWarning';
+import { useShowBills } from '@/components/show-bills';
 import { SyncButton } from '@/components/SyncButton';
 import { QueryView } from '@/components/QueryView';
 import { Screen } from '@/components/ui/Screen';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
+import { Button } from '@/components/ui/Button';
 import { EmptyState } from '@/components/ui/StateMessage';
 import { showToast } from '@/components/ui/Toast';
 import { useGrowingList } from '@/components/use-growing-list';
 import { useKitchenName } from '@/components/use-kitchen';
 import { useNowTicker } from '@/components/use-now-ticker';
 import { useOnArrival } from '@/components/use-on-arrival';
+import { useScreenFacts } from '@/components/use-screen-facts';
 import { useOrdersFromServer } from '@/components/use-orders-from-server';
 import { useSteadyOrder } from '@/components/use-steady-order';
 import { useViewport } from '@/components/use-viewport';
 import { formatRupiah } from '@/lib/money/money';
 import { matchesBillSearch, normalizeBillSearch } from '@/lib/order/bill-search';
+import { titleOf } from '@/lib/shell/screens';
+import { mayOpen } from '@/lib/shell/way-on';
 import { tampilDiOpenBill, wholeBill, type BillKind, type OpenBillCard } from '@/lib/order/open-bill';
 import { normalNama } from '@/lib/people/buyer-name';
 import { holdWholeBill } from '@/pages/kasir/hold-whole-bill';
@@ -151,7 +156,11 @@ export function OpenBillPage() {
       <QueryView
         query={bills}
         shown={cards}
-        empty={found.length === 0 && <NoBills search={key} kind={hasArena ? kind : null} hidden={hidden} />}
+        empty={
+          found.length === 0 && (
+            <NoBills search={key} kind={hasArena ? kind : null} hidden={hidden} atTables={seated.length} />
+          )
+        }
       >
         {() => (
           <div
@@ -200,17 +209,34 @@ export function OpenBillPage() {
   );
 }
 
-function NoBills({ search, kind, hidden }: { search: string; kind: BillKind | null; hidden: number }) {
+function NoBills({
+  search,
+  kind,
+  hidden,
+  atTables,
+}: {
+  search: string;
+  kind: BillKind | null;
+  hidden: number;
+  atTables: number;
+}) {
   const kitchen = useKitchenName();
+  const facts = useScreenFacts();
+  const showBills = useShowBills();
   if (search) return <EmptyState message="Tidak ada bill yang cocok." />;
   const which = kind === null ? '' : kind === 'arena' ? 'Arena ' : 'kafe ';
+  const waiting =
+    hidden > 0 && `Pesanan yang baru disimpan tampil di sini sesudah menunya dibuat di ${kitchen}.`;
+  const plan = facts && atTables > 0 && kind !== 'arena' && titleOf('floorPlan', facts);
   return (
     <EmptyState
       title={`Tidak ada bill ${which}yang belum dibayar.`}
       message={
-        hidden > 0
-          ? `Pesanan yang baru disimpan tampil di sini sesudah menunya dibuat di ${kitchen}.`
-          : 'Pesanan yang disimpan untuk dibayar nanti tampil di sini.'
+        [waiting, plan && `${atTables} bill ada di ${plan}`].filter(Boolean).join('\n') ||
+        'Pesanan yang disimpan untuk dibayar nanti tampil di sini.'
+      }
+      action={
+        plan && mayOpen('floorPlan', facts) && <Button onClick={() => showBills('denah')}>Buka {plan}</Button>
       }
     />
   );

@@ -5,6 +5,8 @@ import { emptyOutlet } from '#test/central-server/sync/empty';
 import { FakePrinter, plugInPrinters } from '#test/printer/fake-bluetooth';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import { query, run } from '@/db/database';
+import { recallClockLead } from '@/lib/server-clock';
+import { formatWibClock } from '@/lib/time';
 import { savePrinterConfig } from '@/printing/printer-configs';
 import { listQuarantineGroups, sendQuarantineGroup } from '@/services/device/quarantine-decisions';
 import { saveOrder } from '@/services/order/pay/save-paid';
@@ -59,6 +61,18 @@ function beforeAnswer(path: string, happens: () => Promise<unknown>): void {
     return answer;
   });
 }
+
+test('a coupon has the hour of its receipt, whatever the server’s clock says', async () => {
+  await syncArena();
+  recallClockLead(JSON.stringify({ ms: 3_600_000, seenAt: 0 }));
+  const order = await sell(1);
+  await enqueueArenaCoupons(order);
+  recallClockLead(null);
+  const [{ created_at: sold }] = (await query<{ created_at: string }>('SELECT created_at FROM orders')) as [
+    { created_at: string },
+  ];
+  expect(printer.takeTexts().join()).toContain(` ${formatWibClock(sold)}`);
+});
 
 test('every number is given once, whichever draw it is for, and printed after the receipt', async () => {
   await syncArena();

@@ -11,6 +11,7 @@ import {
 } from '@/lib/arena/raffle';
 import { groupBy } from '@/lib/group-by';
 import { createSequences } from '@/lib/one-at-a-time';
+import { toOwnTime } from '@/lib/server-clock';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { visitorCouponLines } from '@/printing/coupon-lines';
@@ -173,7 +174,8 @@ async function printVisitorCoupons(
   ulang: boolean,
 ): Promise<boolean> {
   if (earned.length === 0) return false;
-  const { local_order_number: nota_nomor, waktu } = order;
+  const nota_nomor = order.local_order_number;
+  const waktu = toOwnTime(order.waktu);
   const coupons = earned.flatMap(({ undian, numbers }) =>
     numbers.map((nomor, index) => {
       const place = { ke: index + 1, dari: numbers.length };

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { learnClockLead, recallClockLead, serverNowIso } from './server-clock';
+import { toOwnTime, learnClockLead, recallClockLead, serverNowIso } from './server-clock';
 
 const NOW = Date.parse('2026-03-02T10:00:00Z');
 
@@ -36,6 +36,12 @@ test('what was learnt holds after a restart without a network, until the clock i
   expect(serverNowIso()).toBe('2026-03-02T09:11:00.000Z');
   vi.setSystemTime(NOW - 49 * 60_000);
   expect(serverNowIso()).toBe('2026-03-02T09:11:00.000Z');
+});
+
+test('people read the hour that the tablet itself showed', () => {
+  learnClockLead('2026-03-02T09:50:00.000Z', NOW, 0);
+  expect(toOwnTime(serverNowIso())).toBe('2026-03-02T10:00:00.000Z');
+  expect(toOwnTime('2026-03-02 08:00:00')).toBe('2026-03-02T08:10:00.000Z');
 });
 
 test('a tablet whose clock is right again says so once, and then has nothing more to store', () => {

@@ -4,6 +4,7 @@ import { openTestDatabase } from '#test/database';
 import { runBatch, type BatchStatement } from '@/db/database';
 import { BATAS_TOLAK } from '@/db/refused-rows';
 import { insertRow } from '@/db/statements';
+import { recallClockLead } from '@/lib/server-clock';
 import { formatLastSyncTime, formatSyncAge } from './sync-age';
 import {
   countOverduePendingPayments,
@@ -72,6 +73,10 @@ test('the warnings say since when, and what is known of another device', () => {
   expect(pendingPaymentsText({ jumlah: 3, sejak: PAID_AT }, now)).toBe(
     'Ada 3 pembayaran belum terkirim ke pusat sejak 11.00. Periksa internet lalu tekan Refresh.',
   );
+  // The tablet is ten minutes behind, and so is its receipt.
+  recallClockLead(JSON.stringify({ ms: 600_000, seenAt: 0 }));
+  expect(pendingPaymentsText({ jumlah: 1, sejak: PAID_AT }, now)).toContain('sejak 10.50.');
+  recallClockLead(null);
   const refused = {
     buyer: 'Citra',
     total: 27_700,

@@ -7,7 +7,7 @@ import { BATAS_TOLAK, isGivenUp, isOfGivenUpOrder } from '@/db/refused-rows';
 import { readSetting, settingUpsertStatement } from '@/db/settings';
 import { formatRupiah } from '@/lib/money/money';
 import { recordOf } from '@/lib/parse-object';
-import { serverNowIso } from '@/lib/server-clock';
+import { toOwnTime, serverNowIso } from '@/lib/server-clock';
 import { asSentence } from '@/lib/text';
 import { parseStoredTime } from '@/lib/time';
 import { askServer } from '@/services/central/ask-server';
@@ -135,7 +135,7 @@ export const unsentMoneyQuery = (outletId: string) =>
 
 /** Whoever has synced just now reported what was on its way at that moment. */
 function isLongUnseen({ terakhir_sinkron: seen }: PendingDevice): boolean {
-  return !seen || Date.now() - parseStoredTime(seen).getTime() >= OVERDUE_MS;
+  return !seen || Date.parse(serverNowIso()) - parseStoredTime(seen).getTime() >= OVERDUE_MS;
 }
 
 /** Orders name the time of their last change by the server's clock. */
@@ -204,13 +204,14 @@ export function pendingPaymentsText(pending: PendingMoney, now?: Date): string {
 
 /** Where there is room for nothing more beside the button. */
 export function pendingPaymentsBrief({ jumlah, sejak }: PendingMoney, now = new Date()): string {
-  const age = formatSyncAge(sejak, now);
+  const age = formatSyncAge(sejak && toOwnTime(sejak), now);
   return `Ada ${jumlah.toLocaleString('id-ID')} pembayaran belum terkirim ke pusat${age && ` sejak ${age}`}.`;
 }
 
 export function pendingDeviceText(device: PendingDevice, now = new Date()): string {
   const name = device.nama || 'Tablet kasir';
-  const age = formatSyncAge(device.terakhir_sinkron, now);
+  const { terakhir_sinkron: seenAt } = device;
+  const age = formatSyncAge(seenAt && toOwnTime(seenAt), now);
   const seen = age ? `${name} belum sinkron sejak ${age}.` : `${name} belum pernah sinkron.`;
   const count = device.uang_tertunda ?? 0;
   return count > 0

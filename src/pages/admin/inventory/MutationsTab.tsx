@@ -12,6 +12,7 @@ import { EmptyState } from '@/components/ui/StateMessage';
 import { useViewport } from '@/components/use-viewport';
 import { formatQtyUnit } from '@/lib/money/quantity';
 import { withCapital } from '@/lib/text';
+import { toOwnTime } from '@/lib/server-clock';
 import { formatDateTime } from '@/lib/time';
 import { allMaterialsQuery } from '@/services/stock/materials';
 import { stockMutationsQuery, type StockMutationRow } from '@/services/stock/stock-history';
@@ -113,7 +114,7 @@ function MutationRow({ mutation, isPhone }: { mutation: StockMutationRow; isPhon
       title={material_name}
       detail={
         <>
-          {label} · {formatDateTime(created_at)}
+          {label} · {formatDateTime(created_at && toOwnTime(created_at))}
           {note && (isPhone ? <span className="line-clamp-1 wrap-anywhere">{note}</span> : ` · ${note}`)}
         </>
       }

@@ -4,6 +4,7 @@ import { Amount } from '@/components/ui/Amount';
 import { ListRow } from '@/components/ui/ListRow';
 import { Panel } from '@/components/ui/Panel';
 import { EmptyState } from '@/components/ui/StateMessage';
+import { toOwnTime } from '@/lib/server-clock';
 import { formatDateTime } from '@/lib/time';
 import { wasteQuery } from '@/reports/local-reports.queries';
 import { quantityText } from './cells';
@@ -54,7 +55,7 @@ export function WasteReportTab({ head, period }: ReportTabProps) {
                     whole
                     key={entry.id}
                     title={`${entry.material_name} ${quantityText(entry.quantity, entry.unit)}`}
-                    detail={[formatDateTime(entry.created_at), entry.user_name, entry.notes]
+                    detail={[formatDateTime(toOwnTime(entry.created_at)), entry.user_name, entry.notes]
                       .filter(Boolean)
                       .join(' · ')}
                     amount={<Amount value={entry.cost} size="baris" className="text-bahaya" />}

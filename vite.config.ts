@@ -3,17 +3,18 @@ import tailwindcss from '@tailwindcss/vite';
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vitest/config';
 import { limitsContent } from './scripts/content-policy.ts';
+import { completesLicenses, LICENSES_FILE } from './scripts/licenses.ts';
 import { keepsAppOffline } from './scripts/offline/plugin.ts';
 
 const path = (relative: string) => fileURLToPath(new URL(relative, import.meta.url));
 
 export default defineConfig({
-  plugins: [react(), tailwindcss(), keepsAppOffline(), limitsContent()],
+  plugins: [react(), tailwindcss(), completesLicenses(), keepsAppOffline(LICENSES_FILE), limitsContent()],
   resolve: { alias: { '@': path('./src'), '#test': path('./test') } },
   // The engine finds its WebAssembly file beside its own module.
   optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'] },
   worker: { format: 'es' },
-  build: { target: 'es2023', chunkSizeWarningLimit: 700 },
+  build: { target: 'es2023', chunkSizeWarningLimit: 700, license: { fileName: LICENSES_FILE } },
   // The browser keeps data and offline copy by port: those of the app in use aren't for the development server.
   preview: { port: 5173 },
   server: { port: 5180 },

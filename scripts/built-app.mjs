@@ -9,6 +9,7 @@ const PARTS = [
   'vite.config.ts',
   'public',
   'scripts/content-policy.ts',
+  'scripts/licenses.ts',
   'scripts/offline',
   'src',
 ];

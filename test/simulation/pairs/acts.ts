@@ -176,8 +176,9 @@ async function divide(hand: Hand): Promise<void> {
   await app.pisahNotaTerbuka(hand.bills.budi, await onePortion(hand), hand.counter.owner);
 }
 
-async function join({ tablet: { app }, counter, bills }: Hand): Promise<void> {
+async function join({ tablet: { app }, counter, bills, book }: Hand): Promise<void> {
   await app.gabungBillSemua(bills.ani, [bills.budi], counter.owner);
+  book.joins += 1;
 }
 
 async function joinPart(hand: Hand): Promise<void> {
@@ -190,6 +191,7 @@ async function move({ tablet: { app }, counter, bills, book, gameId }: Hand): Pr
   await app.holdOrder(bills.budi);
   const before = await app.query('SELECT table_id FROM orders WHERE id = ?', [bills.budi]);
   await app.moveOpenOrder(bills.budi, table!, counter.owner);
+  if (before[0]!.table_id !== table!) book.moves += 1;
   // Somebody may have led them there already. Players are served where they play.
   if (!gameId && before[0]!.table_id !== table!) book.tableId = table!;
 }

@@ -67,6 +67,9 @@ export class Book {
   discounts: Discount[] = [];
   /** By two people, who may have meant two portions or the same one. */
   isCalledOffTwice = false;
+  /** How often somebody led Budi to another table, or joined his bill to Ani's. */
+  moves = 0;
+  joins = 0;
   /** Where the guests were last led. */
   tableId: string | null = null;
 

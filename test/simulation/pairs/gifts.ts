@@ -73,6 +73,8 @@ async function enter(hand: Hand, entries: Entries, time: VirtualTime): Promise<E
       const before = pick(useCartStore.getState(), Object.keys(entries) as (keyof Entries)[]);
       useCartStore.setState(entries);
       await save(hand);
+      // Whoever has it brought sits nowhere.
+      if ('tableId' in entries) hand.book.moves += 1;
       return before;
     } catch (error) {
       if (attempt === TRIES) throw error;

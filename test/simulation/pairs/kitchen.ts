@@ -28,7 +28,7 @@ export function outletOf(arrangement: Arrangement, tablets: number): Record<stri
 
 export interface PrintedSheet {
   tablet: number;
-  isSticker: boolean;
+  destination: 'dapur' | 'bar' | 'label';
   text: string;
 }
 
@@ -58,6 +58,9 @@ export class Kitchen {
   get hearsGuests(): boolean {
     return (ARRANGEMENTS[this.arrangement].named as readonly string[]).includes('pusat');
   }
+
+  /** Some of the paper comes only when people ask for it. */
+  isLate = false;
 
   /** The tablets that print. */
   get printing(): readonly Tablet[] {
@@ -107,7 +110,7 @@ export class Kitchen {
         bind: [destination, destination, LONG_AGO],
       });
       const onSheet = (text: string) => {
-        this.sheets.push({ tablet: index, isSticker: destination === 'label', text });
+        this.sheets.push({ tablet: index, destination, text });
         const lines = text.split('\n').map((line) => line.trim());
         this.tell(tablet, `${destination} prints: ${lines.filter((line) => /[^=-]/.test(line)).join(' | ')}`);
       };

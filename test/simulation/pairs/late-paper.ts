@@ -22,6 +22,7 @@ export class LatePaper {
     this.#time = time;
     this.#random = random;
     this.trouble = TROUBLES[random(TROUBLES.length)]!;
+    kitchen.isLate = this.trouble !== 'no trouble';
     const tablets = kitchen.printing;
     this.#tablet = tablets[random(tablets.length)]!;
     if (this.trouble === 'no paper') kitchen.setPaper(this.#tablet, false);

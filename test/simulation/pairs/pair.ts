@@ -13,6 +13,7 @@ import { LatePaper } from './late-paper';
 import { dishesFor, TASTES } from './menu';
 import { findPaperFaults } from './paper';
 import { readTold } from './told';
+import { findPlaceFaults } from './told-places';
 
 /** Where a bill's amounts add up. */
 export const PLAIN = { tax_rate: 0, service_charge_rate: 0, price_mode: 'include', rounding_mode: 'off' };
@@ -169,7 +170,10 @@ async function play(
     const hasPayment = plans.flat().some((what) => 'isPayment' in ACTS[what]);
     const found = [...whatCameBack(), ...(await findFaults(hands, book, hasPayment, told))];
     for (const tablet of kitchen.printing) await kitchen.printOwed(tablet);
-    wrongPaper.push(...findPaperFaults(kitchen, book, await readTold(hands, book)));
+    wrongPaper.push(
+      ...findPaperFaults(kitchen, book, await readTold(hands, book)),
+      ...findPlaceFaults(kitchen, hands[0]!),
+    );
     tellBills(hands, told);
     return found;
   };

@@ -76,9 +76,9 @@ function textOf({ printed, calledOff, changed, stickers }: Read): string {
 function readAll(sheets: readonly PrintedSheet[], dish: string): Read {
   const name = dish.toUpperCase();
   const read = { printed: 0, calledOff: 0, changed: 0, stickers: 0 };
-  for (const { isSticker, text } of sheets) {
+  for (const { destination, text } of sheets) {
     if (!text.includes(name)) continue;
-    if (isSticker) read.stickers += 1;
+    if (destination === 'label') read.stickers += 1;
     else readTicket(text, name, read);
   }
   return read;

@@ -1,0 +1,45 @@
+import type { Hand } from './hand';
+import type { Kitchen } from './kitchen';
+
+interface BudisBill {
+  number: string;
+  status: string;
+  /** Where he sits, if at a table. */
+  place: string | null;
+  hasJoinedAni: number;
+}
+
+const BILL_SQL = `SELECT local_order_number AS number, orders.status, 'Meja ' || table_number AS place,
+    void_reason = 'Digabung ke nota ' || (SELECT local_order_number FROM orders WHERE id = ?) AS hasJoinedAni
+  FROM orders LEFT JOIN dining_tables ON dining_tables.id = table_id WHERE orders.id = ?`;
+
+/** Where the cooks would bring Budi's food elsewhere than he sits, or were told of one change of tables twice. */
+export function findPlaceFaults(kitchen: Kitchen, { tablet, bills, book }: Hand): string[] {
+  const bill = tablet.database.selectObject(BILL_SQL, [bills.ani, bills.budi]) as unknown as BudisBill;
+  const sheets = kitchen.sheets.filter(
+    ({ destination, text }) => destination === 'dapur' && text.includes(`#${bill.number}`),
+  );
+  const countOf = (title: string) => sheets.filter(({ text }) => text.includes(title)).length;
+  const [moves, joins] = [countOf('PINDAH MEJA'), countOf('GABUNG MEJA')];
+  const place = sheets.map(({ text }) => placeIn(text, bill.number)).findLast(Boolean);
+  // Such a notice comes once: where it doesn't print, people are asked to say it.
+  const isHeard = sheets.length > 0 && !kitchen.isLate && bill.place !== null;
+  const isOpen = bill.status === 'open' || bill.status === 'ready';
+  return [
+    ...(moves > book.moves ? [`Budi was led to another table ${book.moves} times, and ${moves} told`] : []),
+    ...(joins > book.joins ? [`Budi joined Ani ${book.joins} times, and ${joins} told`] : []),
+    ...(isHeard && isOpen && place !== bill.place
+      ? [`Budi sits at ${bill.place}, and his food goes to ${place}`]
+      : []),
+    ...(isHeard && book.joins > 0 && bill.hasJoinedAni && joins === 0
+      ? ['nobody told the kitchen that Budi has joined Ani']
+      : []),
+  ].map((fault) => `paper: ${fault}`);
+}
+
+/** As the head of a ticket says it, or the notice of another table. */
+function placeIn(text: string, number: string): string | undefined {
+  if (text.includes('PINDAH MEJA')) return / -> (.+)$/m.exec(text)?.[1]?.trim();
+  const lines = text.split('\n').map((line) => line.trim());
+  return text.includes('PESANAN DAPUR') ? lines[lines.indexOf(`#${number}`) + 1] : undefined;
+}

@@ -49,8 +49,9 @@ export function computeBuyXGetY(
   const running = new Set(automaticPromotions(promotions, vouchers, at));
   const sorted = mostGenerousFirst(promotions);
   const givenBefore = unitsGiven(sorted, saved);
-  for (const promotion of sorted) {
+  for (const [index, promotion] of sorted.entries()) {
     const { id, name, get_item_id } = promotion;
+    const others = sorted.slice(index + 1).map((other) => givenBefore.get(other)!);
     const isRunning = running.has(promotion);
     const givenUnits = givenBefore.get(promotion)!;
     const given = sumOf([...givenUnits.values()], ({ units }) => units);
@@ -66,7 +67,10 @@ export function computeBuyXGetY(
     for (const candidate of giftCandidates(promotion, counted, givenUnits, isRunning)) {
       const { line, most, kept } = candidate;
       const isLate = !kept && line.ordered && line.ordered.bill === undefined;
-      const units = Math.min(wanted, most, unitsLeft.get(line.line_id) ?? 0, isLate ? late : most);
+      // What others have given of the line is theirs to keep.
+      const promised = kept ? 0 : sumOf(others, (given) => given.get(line.line_id)?.units ?? 0);
+      const left = Math.max(0, (unitsLeft.get(line.line_id) ?? 0) - promised);
+      const units = Math.min(wanted, most, left, isLate ? late : most);
       if (kept) standing += Math.min(most, line.quantity);
       else if (!line.added_by_promo) standing += units;
       if (units <= 0) continue;

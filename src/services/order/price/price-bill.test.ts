@@ -280,6 +280,20 @@ test.each<[string, () => Table, number]>([
   expect([table.total, table.gifts > 0]).toEqual([total, true]);
 });
 
+test('what one promotion has given stays its own when another one gives the same', () => {
+  const [first, second] = [promotion({ ...SNACK, buy_qty: 2 }), promotion({ ...SNACK, id: 'camilan lain' })];
+  const table = new Table();
+  const onlyRuns = (one: typeof first) => {
+    const promotions = [first, second].map((each) => ({ ...each, is_active: each === one ? 1 : 0 }));
+    table.offers = { ...table.offers, promotions };
+    return table;
+  };
+  onlyRuns(first).add('nasi', 2).save();
+  onlyRuns(second).add('pisang').add('nasi', 2).save();
+  const before = table.gifts;
+  expect(onlyRuns(first).add('nasi', 2).gifts).toBe(before + 1);
+});
+
 test('an order promotion is chosen anew when dishes come, and staff have the last word', () => {
   const table = new Table(TENTH).add('kopi').save('17:30');
   expect(table.total).toBe(kopi * 0.9);

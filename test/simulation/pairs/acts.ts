@@ -1,5 +1,6 @@
 import { RENT_ITEM_ID } from '#test/central-server/arena/rent-bills';
 import { addLine } from '#test/central-server/sync/new-bill';
+import { textOf } from '@/lib/parse-object';
 import { openBill } from '#test/simulation/outside';
 import { openCheckout, payAtCheckout } from '#test/simulation/checkout';
 import { discountOf } from '#test/simulation/dishes';
@@ -38,6 +39,7 @@ export const ACTS = {
   'ends the game and takes the money': { isPayment: true, finish: endGame },
   'sees guests add by phone': { finish: async (hand) => orderByPhone(hand, false) },
   'sees guests order beside it by phone': { finish: async (hand) => orderByPhone(hand, true) },
+  'adds a dish to what others have ordered by phone': { finish: addToPhoneOrder },
 } satisfies Record<string, Act>;
 
 export type ActName = keyof typeof ACTS;
@@ -236,7 +238,8 @@ async function cook(hand: Hand): Promise<void> {
 }
 
 /** The guests' phone talks to the server, whatever the tablets do. */
-function orderByPhone({ business, bills, phoneDish, book, random }: Hand, isBeside: boolean): void {
+function orderByPhone(hand: Hand, isBeside: boolean): void {
+  const { business, bills, phoneDish, book, random } = hand;
   const { records } = business.sync;
   const bill = records.find('orders', bills.budi)!.data;
   if (bill.status !== 'open') throw new Error('The bill is closed.');
@@ -251,10 +254,29 @@ function orderByPhone({ business, bills, phoneDish, book, random }: Hand, isBesi
     orderId = openBill(business, random).id;
     for (const id of [bill.id, orderId]) records.change('orders', id, shared);
   }
-  addLine(business, orderId, records.find('menu_items', phoneDish)!.data, 1);
+  addPhoneDish(hand, orderId);
+  if (isBeside) book.add('beside', phoneDish, 1);
+}
+
+/** They have no bill yet. */
+async function addToPhoneOrder(hand: Hand): Promise<void> {
+  const { tablet, business, random, book, phoneDish } = hand;
+  const { id } = openBill(business, random);
+  addPhoneDish(hand, id);
+  book.add('beside', phoneDish, 1);
+  const orderId = textOf(id);
+  await surely(async () => {
+    await tablet.app.sinkronSegeraDanTunggu();
+    await tablet.app.holdOrder(orderId);
+  });
+  await openCheckout(tablet.app, orderId);
+  await addDish(hand);
+}
+
+function addPhoneDish({ business, phoneDish, book }: Hand, orderId: unknown): void {
+  addLine(business, orderId, business.sync.records.find('menu_items', phoneDish)!.data, 1);
   book.add('ordered', phoneDish, 1);
   book.add('byGuests', phoneDish, 1);
-  if (isBeside) book.add('beside', phoneDish, 1);
 }
 
 export async function save({ tablet: { app }, counter }: Hand): Promise<string> {

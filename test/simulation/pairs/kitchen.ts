@@ -11,7 +11,11 @@ export const ARRANGEMENTS = {
 
 export type Arrangement = keyof typeof ARRANGEMENTS;
 
-export const arrangementOf = (seed: number) => (Object.keys(ARRANGEMENTS) as Arrangement[])[seed % 4]!;
+const NAMES = Object.keys(ARRANGEMENTS) as Arrangement[];
+
+/** Everything that people do comes up in each of them. */
+export const arrangementOf = (seed: number, pairs: number) =>
+  NAMES[(seed + Math.floor(seed / pairs)) % NAMES.length]!;
 
 const DESTINATIONS = ['dapur', 'bar', 'label'] as const;
 const LONG_AGO = '2026-01-01T00:00:00.000Z';

@@ -71,7 +71,7 @@ async function play(
   const [first, second] = PAIRS[seed % PAIRS.length]!;
   const networks = isTrio ? ([...NETWORKS, 'away'] as const) : NETWORKS;
   const condition = networks[Math.floor(seed / PAIRS.length) % networks.length]!;
-  const arrangement = arrangementOf(seed);
+  const arrangement = arrangementOf(seed, PAIRS.length);
   const sellers = isTrio ? 3 : 2;
   const count = sellers + Number('isInKitchen' in ARRANGEMENTS[arrangement]);
   let draw = (_below: number): number => 0;

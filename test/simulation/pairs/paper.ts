@@ -14,6 +14,12 @@ interface Read {
 const PORTIONS = /^(BATAL |UBAH )?([\d.,]+)(?:x| \w+) (.+)$/;
 const MAY_BE_PRINTED = 'MUNGKIN SUDAH TERCETAK';
 
+/** What notices ask people to do with a dish: to order it again, or to give its money back. */
+interface Notices {
+  toEnter: number;
+  toReturn: number;
+}
+
 /**
  * Where the cooks would make something else than people ordered: each portion is told once, and once that it is off.
  * Two tablets may say that of what guests have ordered, and where both have called it off.
@@ -22,9 +28,8 @@ export function findPaperFaults(kitchen: Kitchen, book: Book, told: Told): strin
   const dishes = [...book.dishes].filter(([id]) => id !== RENT_ITEM_ID);
   return dishes.flatMap(([id, portions]) => {
     const { name, ordered, calledOff, byGuests } = portions;
-    const toEnter = told.missing.get(id) ?? 0;
-    const all = readAll(kitchen.sheets, name);
-    if (isToldRight(all, portions, toEnter, kitchen)) return [];
+    const notices = { toEnter: told.missing.get(id) ?? 0, toReturn: told.overpaid.get(id) ?? 0 };
+    if (isToldRight(readAll(kitchen.sheets, name), portions, notices, kitchen)) return [];
     const said = kitchen.tablets.flatMap((_, index) => {
       const sheets = kitchen.sheets.filter(({ tablet }) => tablet === index);
       const own = textOf(readAll(sheets, name));
@@ -33,7 +38,8 @@ export function findPaperFaults(kitchen: Kitchen, book: Book, told: Told): strin
     const wish = [
       `${ordered} ordered${byGuests > 0 ? ' by guests' : ''}`,
       `${calledOff} called off`,
-      ...(toEnter > 0 ? [`${toEnter} to be entered again`] : []),
+      ...(notices.toEnter > 0 ? [`${notices.toEnter} to be entered again`] : []),
+      ...(notices.toReturn > 0 ? [`${notices.toReturn} to be paid back`] : []),
     ];
     return [`paper: ${name}: ${wish.join(', ')}; ${said.join('; ') || 'nobody printed it'}`];
   });
@@ -42,7 +48,7 @@ export function findPaperFaults(kitchen: Kitchen, book: Book, told: Told): strin
 function isToldRight(
   { printed, calledOff: told, changed, stickers }: Read,
   { ordered, calledOff, calledOffAgain, byGuests, beside }: Portions,
-  toEnter: number,
+  { toEnter, toReturn }: Notices,
   { hearsGuests, printing }: Kitchen,
 ): boolean {
   // Nobody prints orders of their own that no tablet is named for.
@@ -51,13 +57,15 @@ function isToldRight(
   // Whoever calls off what another tablet has yet to print can't know that.
   const unknown = Math.min(calledOff, byGuests) + calledOffAgain + most - printed;
   const mostNeedless = printing.length > 1 ? unknown : 0;
-  // Whether those were called off nobody could tell.
+  // What was called off and paid all the same is for people to settle.
+  const mostMissing = Math.min(calledOff, toReturn);
+  // Whether the unheard ones were called off nobody could tell.
   const wishes = Array.from({ length: Math.min(unheard, calledOff) + 1 }, (_, unheardOff) =>
     Math.max(0, most - (calledOff - unheardOff) - toEnter),
   );
   const isRight = wishes.some((wanted) => {
     const needless = told - (printed - wanted);
-    return needless >= 0 && needless <= mostNeedless && stickers >= Math.floor(wanted);
+    return needless >= -mostMissing && needless <= mostNeedless && stickers >= Math.floor(wanted);
   });
   // What is weighed gets one sticker for all of it.
   return isRight && printed <= most && changed === 0 && stickers <= Math.ceil(most);

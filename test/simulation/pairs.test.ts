@@ -23,8 +23,8 @@ test('whatever two or three tablets do to a bill at the same moment, each dish i
     const report = await playTrio(stage, played * 97);
     expect(faultsIn(report), `${report.name}, and a third\n${report.story.join('\n')}`).toEqual([]);
   }
-  // Each act comes up on both sides, on every network.
-  const apart = Math.floor((3 * PAIRS.length) / PLAYED) + 1;
+  // Each act comes up on both sides, on every network and, as the number is odd, in every kitchen.
+  const apart = Math.floor((3 * PAIRS.length) / PLAYED) | 1;
   for (let played = 0; played < PLAYED; played += 1) {
     const report = await playPair(stage, played * apart);
     expect(faultsIn(report), `${report.name}\n${report.story.join('\n')}`).toEqual([]);

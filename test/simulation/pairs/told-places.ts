@@ -21,15 +21,17 @@ export function findPlaceFaults(kitchen: Kitchen, { tablet, bills, book }: Hand)
   );
   const countOf = (title: string) => sheets.filter(({ text }) => text.includes(title)).length;
   const [moves, joins] = [countOf('PINDAH MEJA'), countOf('GABUNG MEJA')];
-  const place = sheets.map(({ text }) => placeIn(text, bill.number)).findLast(Boolean);
+  const places = sheets.flatMap(({ text }) => placeIn(text, bill.number) ?? []);
+  // Of two tablets that print, one may not have heard yet what the other has told.
+  const isKnown = kitchen.printing.length > 1 ? places.includes(bill.place!) : places.at(-1) === bill.place;
   // Such a notice comes once: where it doesn't print, people are asked to say it.
   const isHeard = sheets.length > 0 && !kitchen.isLate && bill.place !== null;
   const isOpen = bill.status === 'open' || bill.status === 'ready';
   return [
     ...(moves > book.moves ? [`Budi was led to another table ${book.moves} times, and ${moves} told`] : []),
     ...(joins > book.joins ? [`Budi joined Ani ${book.joins} times, and ${joins} told`] : []),
-    ...(isHeard && isOpen && place !== bill.place
-      ? [`Budi sits at ${bill.place}, and his food goes to ${place}`]
+    ...(isHeard && isOpen && !isKnown
+      ? [`Budi sits at ${bill.place}, and his food goes to ${places.at(-1)}`]
       : []),
     ...(isHeard && book.joins > 0 && bill.hasJoinedAni && joins === 0
       ? ['nobody told the kitchen that Budi has joined Ani']

@@ -2,7 +2,7 @@ import { createChimeRepeater } from '@/lib/chime-repeater';
 import { notifyIncomingChange } from '@/lib/incoming-change';
 import { messageOf } from '@/lib/message-of';
 import { formatRupiah } from '@/lib/money/money';
-import { perluKasir, type PembayaranTamu, type SettledBill } from '@/lib/order/guest-payment';
+import { perluKasir, type PembayaranTamu } from '@/lib/order/guest-payment';
 import { holdsPermission } from '@/lib/people/hak-akses';
 import { playOrderChime } from '@/services/settings/push-notification.service';
 import { useActiveShiftStore } from './active-shift.store';
@@ -133,7 +133,6 @@ async function judge(payment: PembayaranTamu): Promise<void> {
   const { id, jenis } = payment;
   const { assessGuestPayment } = await loadJudging();
   const judged = await assessGuestPayment(payment, orderInCart());
-  const selesai = judged.jenis === 'selesai' ? await settledBill(payment, judged) : undefined;
   const { keadaan, ubah } = useBayarTamuStore.getState();
   const { sibuk, tagihan } = keadaan[id] ?? {};
   if (sibuk) return;
@@ -145,6 +144,7 @@ async function judge(payment: PembayaranTamu): Promise<void> {
     return;
   }
   if (judged.jenis !== 'siap') {
+    const selesai = judged.jenis === 'selesai' ? { lunasQris: judged.lunasQris, bon: judged.bon } : undefined;
     return ubah(id, { alasan: judged.alasan, selesai });
   }
   // Somebody has to see first why the guest has paid another sum.
@@ -161,12 +161,6 @@ async function judge(payment: PembayaranTamu): Promise<void> {
   lastAttempts.set(id, Date.now());
   ubah(id, { selesai: undefined });
   await settle(payment, { otomatis: true, takesOver: false });
-}
-
-async function settledBill(payment: PembayaranTamu, { lunasQris, bon }: SettledBill): Promise<SettledBill> {
-  const { readGuestSurplus } = await loadMoney();
-  const kembali = await readGuestSurplus(payment.nota[0]!, useBayarTamuStore.getState().daftar);
-  return { lunasQris, ...(bon && { bon }), ...(kembali > 0 && { kembali }) };
 }
 
 function close(

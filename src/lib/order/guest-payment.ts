@@ -24,8 +24,6 @@ export interface SettledBill {
   lunasQris: string | null;
   /** The guest still owes it, though the money has come. */
   bon?: boolean;
-  /** What the guest has paid too much. */
-  kembali?: number;
 }
 
 /** What this tablet knows of such a payment beyond the server's list. */

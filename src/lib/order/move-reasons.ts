@@ -3,7 +3,7 @@
  * know by them that nobody has to make or pay it twice.
  */
 const SPLIT_INTO = 'Dipisah ke nota ';
-export const MERGED_INTO = 'Digabung ke nota ';
+const MERGED_INTO = 'Digabung ke nota ';
 /** Portions that two tablets have moved at the same moment: one of the places has to do. */
 export const ALREADY_MOVED = 'Sudah ada di nota lain';
 

@@ -1,7 +1,7 @@
-import { query, type BatchStatement, type Query } from '@/db/database';
+import type { BatchStatement, Query } from '@/db/database';
 import { refreshTableStatusStatement } from '@/db/order-status';
-import { marks, updateRow } from '@/db/statements';
-import { MERGED_INTO, mergeReason } from '@/lib/order/move-reasons';
+import { updateRow } from '@/db/statements';
+import { mergeReason } from '@/lib/order/move-reasons';
 import { nowIso } from '@/lib/time';
 import { portionId } from '@/lib/order/portion-id';
 import { readCancellationFacts } from '@/services/accounts/rights/order-approval';
@@ -74,20 +74,6 @@ export async function mergeOpenOrders(
       statements.push(...joinedPriceStatements(joined, price, nowIso(), isOwn ? undefined : bills));
       return { statements, obstacles: divided?.obstacles, result: divided?.result ?? null };
     },
-  );
-}
-
-/** Orders by their ids, and those that have taken their dishes since. */
-export function readWithMerges(ids: readonly string[]): Promise<OrderRow[]> {
-  return query(
-    `WITH RECURSIVE jalan (id) AS (
-       SELECT id FROM orders WHERE id IN (${marks(ids)})
-       UNION SELECT tujuan.id FROM jalan JOIN orders AS asal ON asal.id = jalan.id
-         JOIN orders AS tujuan ON tujuan.local_order_number = substr(asal.void_reason, ?)
-           AND tujuan.outlet_id IS asal.outlet_id
-         WHERE asal.status = 'cancelled' AND substr(asal.void_reason, 1, ?) = ?)
-     SELECT * FROM orders WHERE id IN (SELECT id FROM jalan) ORDER BY created_at, id`,
-    [...ids, MERGED_INTO.length + 1, MERGED_INTO.length, MERGED_INTO],
   );
 }
 

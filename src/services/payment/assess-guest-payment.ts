@@ -9,10 +9,10 @@ import {
 } from '@/lib/order/guest-payment';
 import { guestPaymentProof } from '@/lib/order/guest-payment-proof';
 import { notaSatuTagihan } from '@/services/bills/bill-orders';
-import { readWithMerges } from '@/services/bills/merge-orders';
 import { barangBelumDibuat } from '@/services/kitchen/kitchen-queue';
 import { billsMadeItemsOnly } from '@/services/order/bill/amounts-due';
 import { belumLunas } from '@/services/order/ground/order-row';
+import { readOrdersNow } from './guest-claims';
 import { readQrisMoney } from './qris-money';
 
 /** Whether the bill can be settled with what its guest has paid. */
@@ -38,9 +38,8 @@ export async function assessGuestPayment(
       `Penyedia melaporkan ${formatRupiah(received)}, tagihan tamu ${formatRupiah(nominal)}.`,
     );
   }
-  const orders = await readWithMerges(nota);
-  const named = orders.filter(({ id }) => paidFor.has(id));
-  if (named.length < paidFor.size) return later('Bill belum sampai di tablet ini. Menunggu sinkron.');
+  const { orders, isHere } = await readOrdersNow(nota);
+  if (!isHere) return later('Bill belum sampai di tablet ini. Menunggu sinkron.');
   const joined = orders.find(({ id, status }) => !paidFor.has(id) && belumLunas(status));
   if (joined) {
     const { local_order_number: number, customer_name: name } = joined;
@@ -48,10 +47,10 @@ export async function assessGuestPayment(
       `Pesanan tamu ini sudah digabung ke nota ${number}${name ? ` atas nama ${name}` : ''}. Bayar nota itu campuran: uang tamu lewat QRIS, sisanya seperti biasa.`,
     );
   }
-  const open = named.filter(({ status }) => belumLunas(status));
+  const open = orders.filter(({ status }) => belumLunas(status));
   const [first] = open;
   if (!first) {
-    const ids = orders.map(({ id }) => id);
+    const ids = [...new Set([...nota, ...orders.map(({ id }) => id)])];
     if (await isStillDebt(payment, ids)) {
       const alasan = 'Bill ini dicatat sebagai bon. Catat uangnya di Piutang (QRIS).';
       return { jenis: 'selesai', alasan, bon: true, lunasQris: null, sudahDipakai: false };
@@ -79,7 +78,7 @@ export async function assessGuestPayment(
 
 /** The oldest order for which the guest has paid and that still waits for its money. */
 export async function findStillOwed({ nota }: PembayaranTamu): Promise<string | null> {
-  return (await readWithMerges(nota)).find(({ status }) => belumLunas(status))?.id ?? null;
+  return (await readOrdersNow(nota)).orders.find(({ status }) => belumLunas(status))?.id ?? null;
 }
 
 /** Whether the guest could be asked for the money once more, as nobody has entered it. */

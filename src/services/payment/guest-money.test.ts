@@ -6,6 +6,7 @@ import { getFirst, run } from '@/db/database';
 import type { PembayaranTamu } from '@/lib/order/guest-payment';
 import { satukanTagihan } from '@/services/bills/bill-orders';
 import { gabungBillSemua } from '@/services/bills/merge-bills';
+import { bayarSebagian } from '@/services/bills/pay-part';
 import { listReceivables, recordReceivablePayment } from '@/services/cash/receivables';
 import { resumeOrderToCart } from '@/services/order/bill/resume-order';
 import { useAppStore } from '@/stores/app.store';
@@ -36,6 +37,19 @@ async function order(portions: number): Promise<Ordered> {
   const { orderId: id } = await keepCart();
   useCartStore.getState().clearCart();
   await run("UPDATE orders SET tagihan_tamu_id = 't' WHERE id = ?", [id]);
+  return {
+    id,
+    total: (await getFirst<{ total: number }>('SELECT total FROM orders WHERE id = ?', [id]))!.total,
+  };
+}
+
+/** Who ordered so many portions pays for them at the counter; the rest of the bill waits. */
+async function divideOff(bill: Ordered, portions: number): Promise<Ordered> {
+  const line = (await getFirst<{ id: string }>(
+    'SELECT id FROM order_items WHERE order_id = ? AND quantity = ? AND cancelled = 0',
+    [bill.id, portions],
+  ))!;
+  const { bayarId: id } = await bayarSebagian(bill.id, [{ id: line.id, jumlah: portions }], counter.owner);
   return {
     id,
     total: (await getFirst<{ total: number }>('SELECT total FROM orders WHERE id = ?', [id]))!.total,
@@ -112,6 +126,13 @@ test.each<[string, (bill: Bill) => Promise<[PembayaranTamu[], number | null]>]>(
     },
   ],
   [
+    'of whom one has paid by phone, and the others pay for their own dishes now',
+    async ({ first, second }) => {
+      await divideOff(first, 2);
+      return [[paid(first.total, [first]), paid(second.total, [second])], first.total];
+    },
+  ],
+  [
     'who paid for several orders, of which the checkout has taken one by QRIS',
     async ({ first }) => {
       const other = await order(1);
@@ -156,6 +177,7 @@ test.each<
   await take(bill, input);
   expect(await findReceivedPayments(bill.id, [payment])).toEqual(isReceived ? [payment] : []);
   expect(await readGuestSurplus(bill.id, [payment])).toBe(back);
+  expect(await readGuestSurplus(payment.id, [payment])).toBe(back);
 });
 
 test('a payment for several orders is received with the last of them, and two for the same order as one', async () => {
@@ -171,6 +193,20 @@ test('a payment for several orders is received with the last of them, and two fo
   await take(other, BY_QRIS);
   expect(await findReceivedPayments(other.id, twice)).toEqual([]);
   expect(await readGuestSurplus(other.id, twice)).toBe(other.total);
+});
+
+test('who has paid by phone for their own part of a bill has paid it, also once it was divided', async () => {
+  const [hers, friends] = [await order(1), await order(2)];
+  const bill = { ...hers, id: await satukanTagihan(hers.id, counter.owner) };
+  const payments = [paid(hers.total, [hers]), paid(friends.total, [friends])];
+  const part = await divideOff(bill, 1);
+  expect((await readGuestMoney(part.id, payments))!.amount).toBe(hers.total);
+  await take(part, BY_QRIS);
+  expect(await findReceivedPayments(part.id, payments)).toEqual([payments[0]]);
+  expect(await readGuestMoney(bill.id, payments)).toMatchObject({
+    payments: [payments[1]],
+    amount: friends.total,
+  });
 });
 
 test('money for a bill that was put on account belongs to the debt, until it is entered there', async () => {

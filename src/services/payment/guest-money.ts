@@ -2,10 +2,10 @@ import { queryOptions } from '@tanstack/react-query';
 import { guestMoneyOf, paysFor, type PembayaranTamu } from '@/lib/order/guest-payment';
 import { guestPaymentProofText } from '@/lib/order/guest-payment-proof';
 import { readGuestBillId } from '@/services/bills/guest-bill';
-import { readWithMerges } from '@/services/bills/merge-orders';
 import { orderBillSummaries } from '@/services/order/bill/amounts-due';
 import { belumLunas, type OrderRow } from '@/services/order/ground/order-row';
 import { assessGuestPayment } from './assess-guest-payment';
+import { isFor, isOpen, ordersOf, readClaims, togetherWith } from './guest-claims';
 import { readQrisMoney } from './qris-money';
 
 /** What guests have paid from their phones, as the checkout of one of their orders has to count it. */
@@ -15,12 +15,6 @@ export interface GuestMoney {
   amount: number;
   /** The payment's own card settles the order as soon as the checkout has left it. */
   hasCard: boolean;
-}
-
-/** A payment with the orders that it is for, and those that have taken their dishes since. */
-interface Claim {
-  payment: PembayaranTamu;
-  orders: OrderRow[];
 }
 
 export const guestMoneyQuery = (orderId: string, payments: readonly PembayaranTamu[]) =>
@@ -65,45 +59,21 @@ export async function findReceivedPayments(
   return addUpTo(await takenByQris(ordersOf(claims)), sum(payments.map(guestMoneyOf))) ? payments : [];
 }
 
-export const guestSurplusQuery = (orderId: string, payments: readonly PembayaranTamu[]) =>
+export const guestSurplusQuery = (id: string, payments: readonly PembayaranTamu[]) =>
   queryOptions({
-    queryKey: ['uang-tamu-lebih', orderId, payments],
-    queryFn: () => readGuestSurplus(orderId, payments),
+    queryKey: ['uang-tamu-lebih', id, payments],
+    queryFn: () => readGuestSurplus(id, payments),
   });
 
-/** What goes back to the guests of a settled order, where QRIS took part in it with less than they have paid. */
-export async function readGuestSurplus(orderId: string, listed: readonly PembayaranTamu[]): Promise<number> {
-  const claims = togetherWith(orderId, await readClaims(listed));
+/**
+ * What goes back to the guests of a settled order, or to whoever made the payment, where QRIS took part in it with
+ * less than they have paid.
+ */
+export async function readGuestSurplus(id: string, listed: readonly PembayaranTamu[]): Promise<number> {
+  const claims = togetherWith(id, await readClaims(listed));
   if (claims.some(isOpen)) return 0;
   const taken = sum(await takenByQris(ordersOf(claims)));
   return taken > 0 ? Math.max(0, sum(claims.map((claim) => guestMoneyOf(claim.payment))) - taken) : 0;
-}
-
-const readClaims = (payments: readonly PembayaranTamu[]): Promise<Claim[]> =>
-  Promise.all(payments.map(async (payment) => ({ payment, orders: await readWithMerges(payment.nota) })));
-
-const isFor = ({ orders }: Claim, orderId: string) => orders.some(({ id }) => id === orderId);
-
-/** Once all that it is for is paid or called off, a payment has nothing to say about what is ordered later. */
-function isOpen({ payment: { nota }, orders }: Claim): boolean {
-  const isHere = nota.length > 0 && nota.every((id) => orders.some((order) => order.id === id));
-  return !isHere || orders.some(({ status }) => belumLunas(status));
-}
-
-/** Payments for the same orders can't be told apart, and count as one. */
-function togetherWith(orderId: string, claims: readonly Claim[]): Claim[] {
-  const together = claims.filter((claim) => isFor(claim, orderId));
-  for (const { orders } of together) {
-    // Those that are added are looked at in their turn.
-    together.push(
-      ...claims.filter((claim) => !together.includes(claim) && orders.some(({ id }) => isFor(claim, id))),
-    );
-  }
-  return together;
-}
-
-function ordersOf(claims: readonly Claim[]): OrderRow[] {
-  return [...new Map(claims.flatMap(({ orders }) => orders.map((order) => [order.id, order]))).values()];
 }
 
 /** Each amount, without what another guest's payment has settled by itself. */

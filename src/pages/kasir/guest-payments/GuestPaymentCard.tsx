@@ -1,3 +1,4 @@
+import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { Button } from '@/components/ui/Button';
 import { TextField } from '@/components/ui/TextField';
@@ -11,12 +12,14 @@ import {
   type PembayaranTamu,
 } from '@/lib/order/guest-payment';
 import { useBillIntoCart } from '@/pages/kasir/use-bill-into-cart';
+import { guestSurplusQuery } from '@/services/payment/guest-money';
 import {
   selesaiManualBayarTamu,
   tandaiDiterima,
   terimaBayarTamu,
   tolakBayarTamu,
 } from '@/stores/guest-payments';
+import { useBayarTamuStore } from '@/stores/guest-payments.store';
 import { useHasPermission } from '@/stores/hak-akses';
 
 /** One payment, why it isn't settled, and the ways on. */
@@ -34,6 +37,11 @@ export function GuestPaymentCard({
   const [step, setStep] = useState<'tolak' | 'manual' | null>(null);
   const maySettle = useHasPermission('can_settle_payment');
   const bill = useOpenGuestBill(payment, onLeave);
+  const listed = useBayarTamuStore(({ daftar }) => daftar);
+  const { data: surplus = 0 } = useQuery({
+    ...guestSurplusQuery(payment.id, listed),
+    enabled: selesai !== undefined,
+  });
   const isSaid = jenis === 'statis';
   const back = () => setStep(null);
   return (
@@ -44,9 +52,7 @@ export function GuestPaymentCard({
         {isSaid && !selesai && ' · Periksa mutasi QRIS di aplikasi bank atau merchant dulu.'}
       </p>
       {alasan && <p className="text-label font-tegas text-awas">{alasan}</p>}
-      {selesai?.kembali && (
-        <p className="text-label font-tebal">{formatRupiah(selesai.kembali)} kembali ke tamu.</p>
-      )}
+      {surplus > 0 && <p className="text-label font-tebal">{formatRupiah(surplus)} kembali ke tamu.</p>}
       {selesai && !selesai.bon && (
         <p className="text-label">
           {isSaid

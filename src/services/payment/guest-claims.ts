@@ -1,0 +1,62 @@
+import { query } from '@/db/database';
+import { marks } from '@/db/statements';
+import { familyOf, isFirstOfFamily } from '@/lib/derived-id';
+import type { PembayaranTamu } from '@/lib/order/guest-payment';
+import { belumLunas, type OrderRow } from '@/services/order/ground/order-row';
+
+/** A payment with the orders on which the dishes stand that it is for, wherever those were moved. */
+export interface Claim {
+  payment: PembayaranTamu;
+  orders: OrderRow[];
+  /** Nothing of it is still to come to this tablet. */
+  isHere: boolean;
+}
+
+export const readClaims = (payments: readonly PembayaranTamu[]): Promise<Claim[]> =>
+  Promise.all(payments.map(async (payment) => ({ payment, ...(await readOrdersNow(payment.nota)) })));
+
+/** Where the dishes stand now that were ordered with these, and whether all of these are here; the oldest first. */
+export async function readOrdersNow(orderIds: readonly string[]): Promise<Pick<Claim, 'orders' | 'isHere'>> {
+  const lines = await query<{ order_id: string; id: string | null }>(
+    `SELECT orders.id AS order_id, order_items.id FROM orders
+     LEFT JOIN order_items ON order_items.order_id = orders.id WHERE orders.id IN (${marks(orderIds)})`,
+    orderIds,
+  );
+  const found = new Set(lines.map(({ order_id }) => order_id));
+  // What has come there from elsewhere is another guest's.
+  const dishes = lines.flatMap(({ id }) => (id && isFirstOfFamily(id) ? familyOf(id) : []));
+  const orders = await query<OrderRow>(
+    `SELECT * FROM orders WHERE id IN (
+       SELECT barang.order_id FROM json_each(?) AS menu
+       JOIN order_items AS barang ON barang.id >= menu.value AND barang.id < menu.value || '~'
+       WHERE COALESCE(barang.cancelled, 0) = 0)
+     ORDER BY created_at, id`,
+    [JSON.stringify([...new Set(dishes)])],
+  );
+  return { orders, isHere: orderIds.length > 0 && orderIds.every((id) => found.has(id)) };
+}
+
+export const isFor = ({ orders }: Claim, orderId: string) => orders.some(({ id }) => id === orderId);
+
+/** Once all that it is for is paid or called off, a payment has nothing to say about what is ordered later. */
+export function isOpen({ orders, isHere }: Claim): boolean {
+  return !isHere || orders.some(({ status }) => belumLunas(status));
+}
+
+/** Payments for the same orders can't be told apart: all with the one of this id, or for the order of this id. */
+export function togetherWith(id: string, claims: readonly Claim[]): Claim[] {
+  const together = claims.filter((claim) => claim.payment.id === id || isFor(claim, id));
+  for (const { orders } of together) {
+    // Those that are added are looked at in their turn.
+    together.push(
+      ...claims.filter(
+        (claim) => !together.includes(claim) && orders.some((order) => isFor(claim, order.id)),
+      ),
+    );
+  }
+  return together;
+}
+
+export function ordersOf(claims: readonly Claim[]): OrderRow[] {
+  return [...new Map(claims.flatMap(({ orders }) => orders.map((order) => [order.id, order]))).values()];
+}

@@ -133,6 +133,14 @@ test.each<[string, (bill: Bill) => Promise<[PembayaranTamu[], number | null]>]>(
     },
   ],
   [
+    'who paid for several orders, of which one was put on account',
+    async ({ first }) => {
+      const other = await order(1);
+      await take(other, { method: 'credit' });
+      return [[paid(other.total + first.total, [other, first])], first.total];
+    },
+  ],
+  [
     'who paid for several orders, of which the checkout has taken one by QRIS',
     async ({ first }) => {
       const other = await order(1);

@@ -1,4 +1,6 @@
 import { queryOptions } from '@tanstack/react-query';
+import { getFirst } from '@/db/database';
+import { marks } from '@/db/statements';
 import { guestMoneyOf, paysFor, type PembayaranTamu } from '@/lib/order/guest-payment';
 import { guestPaymentProofText } from '@/lib/order/guest-payment-proof';
 import { readGuestBillId } from '@/services/bills/guest-bill';
@@ -37,7 +39,7 @@ export async function readGuestMoney(
   const others = ordersOf(claims).filter(({ id }) => id !== orderId);
   const unpaid = others.filter(({ status }) => belumLunas(status)).map(({ id }) => id);
   const due = await orderBillSummaries([orderId, ...unpaid], false);
-  const owedElsewhere = sum(unpaid.map((id) => due.get(id)?.totalSemua ?? 0));
+  const owed = sum(unpaid.map((id) => due.get(id)?.totalSemua ?? 0)) + (await leftOnAccount(others));
   const taken = sum(await takenByQris(others));
   const [only, ...more] = payments;
   const hasCard =
@@ -45,7 +47,7 @@ export async function readGuestMoney(
     only!.jenis === 'otomatis' &&
     due.get(orderId)?.totalSemua === only!.nominal &&
     (await assessGuestPayment(only!, null)).jenis === 'siap';
-  return { payments, amount: Math.max(0, sum(payments.map(guestMoneyOf)) - owedElsewhere - taken), hasCard };
+  return { payments, amount: Math.max(0, sum(payments.map(guestMoneyOf)) - owed - taken), hasCard };
 }
 
 /** The payments that have just been received with the last of their orders: exactly their sum came by QRIS. */
@@ -72,8 +74,11 @@ export const guestSurplusQuery = (id: string, payments: readonly PembayaranTamu[
 export async function readGuestSurplus(id: string, listed: readonly PembayaranTamu[]): Promise<number> {
   const claims = togetherWith(id, await readClaims(listed));
   if (claims.some(isOpen)) return 0;
-  const taken = sum(await takenByQris(ordersOf(claims)));
-  return taken > 0 ? Math.max(0, sum(claims.map((claim) => guestMoneyOf(claim.payment))) - taken) : 0;
+  const orders = ordersOf(claims);
+  const taken = sum(await takenByQris(orders));
+  if (taken === 0) return 0;
+  const came = sum(claims.map(({ payment }) => guestMoneyOf(payment)));
+  return Math.max(0, came - taken - (await leftOnAccount(orders)));
 }
 
 /** Each amount, without what another guest's payment has settled by itself. */
@@ -82,6 +87,16 @@ async function takenByQris(orders: readonly OrderRow[]): Promise<number[]> {
     ({ status, payment_proof_image: proof }) => status === 'paid' && !guestPaymentProofText(proof),
   );
   return (await readQrisMoney(paid.map(({ id }) => id))).map(({ amount }) => amount);
+}
+
+/** What the money is to be entered for, too. */
+async function leftOnAccount(orders: readonly OrderRow[]): Promise<number> {
+  const found = await getFirst<{ amount: number }>(
+    `SELECT COALESCE(SUM(amount - COALESCE(paid_amount, 0)), 0) AS amount FROM receivables
+     WHERE status = 'open' AND order_id IN (${marks(orders)})`,
+    orders.map(({ id }) => id),
+  );
+  return found!.amount;
 }
 
 /** Whether some of the amounts make exactly the sum: whoever pays the rest may do so by QRIS, too. */

@@ -4,6 +4,7 @@ import { groupBy } from '@/lib/group-by';
 import { formatRupiah } from '@/lib/money/money';
 import { paymentMethodLabel } from '@/lib/money/payment-methods';
 import { formatQty, toMilli } from '@/lib/money/quantity';
+import { MAYBE_SAME_MONEY } from '@/sync/ground/pending-money';
 import { ONCE_ONLY, type CorrectedNotices, type KeptNotice } from '@/services/kitchen/kept-notices';
 
 /** Portions of one dish that a sale was paid for, though they were paid elsewhere, too, or called off. */
@@ -49,7 +50,8 @@ function wayBack({ guest, number, method, drawer }: OverpaidDish, worth: number)
   if (method === 'saldo') return `Kembalikan ${amount} ke saldonya lewat Kasir web, nota ${number}.`;
   const isCash = ['', 'cash', 'split'].includes(method);
   const way = isCash ? `dari laci ${drawer}` : `lewat ${paymentMethodLabel(method)}`;
-  return `Kembalikan ${amount} kepada ${guest} ${way}. Catat ${entry}.`;
+  const advice = method === 'qris' ? ` ${MAYBE_SAME_MONEY}` : '';
+  return `Kembalikan ${amount} kepada ${guest} ${way}. Catat ${entry}.${advice}`;
 }
 
 /** What is left of these notices: what has come back since, on whichever tablet, is no longer asked for. */

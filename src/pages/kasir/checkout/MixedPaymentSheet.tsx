@@ -44,7 +44,7 @@ export function MixedPaymentSheet({
   onPaid: (parts: readonly PartWithProof[]) => void;
 }) {
   const [parts, setParts] = useState<readonly PartWithProof[]>([]);
-  const [typed, setTyped] = useState(firstPart === undefined ? null : String(firstPart));
+  const [typed, setTyped] = useState<string | null>(null);
   const [received, setReceived] = useState<string | null>(null);
   const [proving, setProving] = useState<Exclude<SplitPartKind, 'cash'> | null>(null);
   const [warning, setWarning] = useState('');
@@ -55,11 +55,12 @@ export function MixedPaymentSheet({
   /** Of an equal split, as it was agreed with the first guest. */
   const [shares, setShares] = useState<readonly number[]>([]);
   const left = splitRemaining(bill, parts);
+  const proposed = hasTaken ? left : (firstPart ?? left);
   // What has come to the bill since then is one part more.
   const amount = people
     ? Math.min((hasTaken ? shares : splitEvenly(bill, people))[parts.length] ?? left, left)
     : typed === null
-      ? left
+      ? proposed
       : Number(typed) || 0;
 
   const add = (metode: SplitPartKind, diterima: number, foto: Blob | null) => {
@@ -193,7 +194,7 @@ export function MixedPaymentSheet({
                 large
                 // The whole bill is never the first part, so it waits to be typed over.
                 autoFocus={parts.length === 0 && firstPart === undefined}
-                value={typed ?? left}
+                value={typed ?? proposed}
                 onFocus={(event) => event.currentTarget.select()}
                 onChange={setTyped}
               />

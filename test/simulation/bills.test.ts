@@ -17,7 +17,7 @@ test.each([2, 3, 5, 6])(
   },
 );
 
-test.each([3, 20, 24])(
+test.each([2, 9, 11])(
   'evening %d with phones: each dish is paid once, and whoever has paid too much gets it back',
   async (seed) => {
     const { faults, story } = await playGuestEvening(stage, seed);

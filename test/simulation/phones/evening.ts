@@ -5,9 +5,13 @@ import { linkTablets, playOut, switchOn } from '#test/simulation/linked-tablets'
 import { PLAIN } from '#test/simulation/pairs/pair';
 import type { Stage } from '#test/simulation/simulation';
 import type { Tablet } from '#test/simulation/tablet';
+import { decide, waitingAt } from './cards';
 import { Guests } from './guests';
 import { findFaults } from './judge';
+import { addDish, giveDiscount, refuseDish, serve } from './orders';
 import type { Room } from './room';
+import { settleRefused } from './settle-refused';
+import { takeMoney, takePart } from './take-money';
 import { Till } from './till';
 
 const MINUTE_MS = 60_000;
@@ -17,7 +21,7 @@ const HAPPY_HOUR_MS = 13 * MINUTE_MS;
 const LAST_ORDERS_MS = 10 * MINUTE_MS;
 const ACTS = 10;
 const MOST_GUESTS = 3;
-const LAST_ROUNDS = 3;
+const LAST_ROUNDS = 2;
 const CHARGES = [
   PLAIN,
   { tax_rate: 10, service_charge_rate: 5, price_mode: 'exclude', rounding_mode: 'nearest', rounding_to: 100 },
@@ -50,6 +54,7 @@ export async function playGuestEvening(
     outletId: textOf(records.rows('outlets')[0]!.id),
     dishes: new DishBook(),
     guests: [],
+    tills,
     arrived: new Set(),
     anyDishes: () => Array.from({ length: 1 + random(2) }, (): Row => menu[random(menu.length)]!),
     tell: (what) => void story.push(`${new Date(time.now).toISOString().slice(11, 19)} ${what}`),
@@ -110,30 +115,35 @@ async function work(till: Till, room: Room): Promise<void> {
     const orderId = one(await till.openBills(), room);
     const chance = random(20);
     await till.act(async () => {
-      if (chance < 3) return till.serve(comeIn(room), random(4) ? 0 : 1000 * (1 + random(5)));
-      if (chance < 9 || !orderId) return till.decide();
-      if (chance < 12) return till.addDish(orderId);
-      if (chance < 15) return till.refuseDish(orderId);
-      if (chance < 16) return till.giveDiscount(orderId);
-      return till.takeMoney(orderId);
+      if (chance < 3) return serve(till, comeIn(room));
+      if (chance < 9 || !orderId) return decide(till);
+      if (chance < 11) return addDish(till, orderId);
+      if (chance < 14) return refuseDish(till, orderId);
+      if (chance < 15) return giveDiscount(till, orderId);
+      if (chance < 16) return takePart(till, orderId);
+      return takeMoney(till, orderId);
     });
   }
 }
 
-/** Whoever is still there pays, and nothing is left undecided. */
+/** Whoever is still there pays. Then nothing is left undecided. */
 async function closeUp(tills: readonly Till[], { time }: Room): Promise<void> {
+  const meet = async () => {
+    for (const { app } of [...tills, ...tills]) {
+      await app.syncNow(true);
+      await time.wait(5000);
+    }
+  };
   for (const till of tills) till.isOffline = false;
   for (let round = 0; round < LAST_ROUNDS; round += 1) {
     for (const till of tills) {
-      for (const { app } of [...tills, till]) {
-        await app.syncNow(true);
-        await time.wait(5000);
-      }
-      for (const _ of till.waiting) await till.act(() => till.decide());
-      for (const orderId of await till.openBills()) await till.act(() => till.takeMoney(orderId));
-      if (round === 0) await till.act(() => till.settleRefused());
+      await meet();
+      for (const orderId of await till.openBills()) await till.act(() => takeMoney(till, orderId));
+      await meet();
+      for (const _ of waitingAt(till)) await till.act(decide);
     }
   }
+  for (const till of tills) await till.act(settleRefused);
 }
 
 function one<Item>(items: readonly Item[], { random }: Room): Item | undefined {

@@ -2,19 +2,25 @@ import { textOf } from '@/lib/parse-object';
 import { askByPhone, orderByPhone, payByPhone, type PhoneBill } from '#test/central-server/guest-phones';
 import { isSettledHere, addLine } from '#test/central-server/sync/new-bill';
 import type { Row } from '#test/central-server/sync/records';
+import { derived } from '#test/central-server/sync/sums';
 import type { Room } from './room';
 
 const NAMES = ['Ani', 'Budi', 'Citra'];
 /** So long somebody looks at the phone before the money is on its way. */
 const PAYING_MS = 60_000;
 
+interface Deposit {
+  orderId: string;
+  amount: number;
+}
+
 /** People who come together, and all money that they have given and got back, as they remember it. */
 export class Guests {
   readonly names: readonly string[];
   given = 0;
   returned = 0;
-  /** Somebody stands at a counter with their bill. */
-  isServed = false;
+  /** Paid beforehand, for one of their orders each. */
+  readonly deposits: Deposit[] = [];
 
   constructor(
     readonly room: Room,
@@ -32,6 +38,34 @@ export class Guests {
     return this.room.business.sync.records
       .rows('orders')
       .filter((order) => this.isTheirs(order.customer_name));
+  }
+
+  /** What they have paid too much, as far as their bills are settled. */
+  get surplus(): number {
+    const { records } = this.room.business.sync;
+    const paid = this.#paidOrders;
+    const debts = records
+      .rows('receivables')
+      .filter(({ order_id }) => paid.some(({ id }) => id === order_id))
+      .map((debt) => derived(records, 'receivables', debt));
+    const cost = paid.reduce((sum, { total }) => sum + Number(total), 0);
+    const owed = debts.reduce(
+      (sum, { amount, paid_amount }) => sum + Number(amount) - Number(paid_amount),
+      0,
+    );
+    // Where nothing has become of their order, it is there for the next one.
+    const kept = this.deposits.filter(({ orderId }) => !paid.some(({ id }) => id === orderId));
+    return this.given - this.returned - cost + owed - kept.reduce((sum, { amount }) => sum + amount, 0);
+  }
+
+  /** Also those of which no other tablet has heard. */
+  get #paidOrders(): Row[] {
+    const { business, tills } = this.room;
+    const { records } = business.sync;
+    const unheard = tills
+      .flatMap(({ tablet }) => tablet.database.selectObjects("SELECT * FROM orders WHERE status = 'paid'"))
+      .filter(({ id, customer_name: name }) => this.isTheirs(name) && !records.find('orders', id));
+    return [...this.orders.filter(({ status }) => status === 'paid'), ...unheard];
   }
 
   get owes(): boolean {

@@ -8,12 +8,19 @@ export async function findFaults(tills: readonly Till[], room: Room): Promise<st
   const orders = records.rows('orders');
   const open = orders.filter(({ status }) => status === 'open' || status === 'ready');
   const told = await readNotices(tills, room);
+  const refused = tills.flatMap(({ tablet }) =>
+    tablet.database
+      .selectValues(
+        `SELECT order_items.id FROM order_items JOIN orders ON orders.id = order_id
+         WHERE orders.is_dirty = 1 AND push_gagal > 0`,
+      )
+      .map(textOf),
+  );
   return [
     ...open.map(({ id, customer_name }) => `${textOf(customer_name)} never pays ${textOf(id)}`),
-    ...room.guests.flatMap((guests) => {
-      const surplus = tills[0]!.surplusOf(guests);
-      return surplus === 0 ? [] : [`${guests.names[0]} has paid ${surplus} too much, and nobody knows`];
-    }),
+    ...room.guests.flatMap(({ names, surplus }) =>
+      surplus === 0 ? [] : [`${names[0]} has paid ${surplus} too much, and nobody knows`],
+    ),
     ...room.dishes.faults(
       orders
         .filter((order) => open.includes(order) || order.status === 'paid')
@@ -28,7 +35,9 @@ export async function findFaults(tills: readonly Till[], room: Room): Promise<st
               isPaid: status === 'paid',
             })),
         ),
-      ({ name, orders: on, surplus }) => {
+      ({ name, orders: on, surplus }, family) => {
+        // Whoever hears of a refused payment sees what it was for.
+        if (refused.some((id) => id.startsWith(family))) return true;
         const { names } = guestsNamed(room, records.find('orders', on[0])?.data.customer_name);
         const isAbout = (text: string) =>
           text.includes(`${Math.abs(surplus)}× ${name}`) &&

@@ -3,6 +3,7 @@ import type { Row } from '#test/central-server/sync/records';
 import type { DishBook } from '#test/simulation/dish-book';
 import type { VirtualTime } from '#test/simulation/virtual-time';
 import type { Guests } from './guests';
+import type { Till } from './till';
 
 /** What everybody in the house shares. */
 export interface Room {
@@ -12,6 +13,7 @@ export interface Room {
   outletId: string;
   dishes: DishBook;
   guests: Guests[];
+  tills: readonly Till[];
   /** Payments from phones whose money is in the bank. */
   arrived: Set<string>;
   anyDishes: () => Row[];

@@ -1,0 +1,137 @@
+import type { OrderTotals } from '@/lib/money/order-totals';
+import type { PartWithProof, PaymentInput } from '@/services/payment/process-payment';
+import { openCheckout } from '#test/simulation/checkout';
+import { BytesAtOnce } from '#test/simulation/files';
+import type { App } from '#test/simulation/program';
+import { readAdvice, type Advice } from './checkout-notice';
+import { guestsNamed } from './room';
+import type { Till } from './till';
+
+const TRIES = 5;
+
+/** As the checkout shows it. */
+interface Bill {
+  orderId: string;
+  totals: OrderTotals;
+  deposit: number;
+  /** Still to be paid. */
+  due: number;
+}
+
+/** How the money is booked, what of it the guests still have to give, and what they get back. */
+interface Settlement {
+  input: PaymentInput;
+  taken: number;
+  back: number;
+}
+
+/** One of the guests pays some portions, the others wait. */
+export async function takePart(till: Till, orderId: string): Promise<string> {
+  const { app, counter, room } = till;
+  const billId = await till.hold(orderId);
+  const lines = await app.bacaBarisPisah(billId);
+  const chosen = lines.filter(() => room.random(2) === 0).map(({ id, quantity: jumlah }) => ({ id, jumlah }));
+  if (chosen.length === 0) return '';
+  const { bayarId } = await app.bayarSebagian(billId, chosen, counter.owner);
+  return `divides ${billId} and ${await takeMoney(till, bayarId)}`;
+}
+
+/** The notice says what has come already, and nobody pays for what has changed unseen. */
+export async function takeMoney(till: Till, orderId: string): Promise<string> {
+  const { app, room } = till;
+  const billId = await till.hold(orderId);
+  for (let attempt = 0; attempt < TRIES; attempt += 1) {
+    const totals = await openCheckout(app, billId);
+    const { dp: deposit } = await app.readOrderDeposit(billId);
+    const bill = { orderId: billId, totals, deposit, due: Math.max(0, totals.total - deposit) };
+    const opened = app.useCartStore.getState();
+    const advice = await readAdvice(app, bill);
+    const missing = advice?.payments.find((id) => !room.arrived.has(id));
+    if (missing) {
+      const payment = app.useBayarTamuStore.getState().daftar.find(({ id }) => id === missing)!;
+      if (await app.tolakBayarTamu(payment, 'Uang belum masuk')) continue;
+      return `finds no money of ${missing}`;
+    }
+    // Notes have to be found first, or the bank's messages.
+    await room.time.wait(1000 + room.random(15_000));
+    const check = () => app.checkBillWithServer(billId, opened);
+    const { refusal, result, closed } = await app.askBeforePayment(billId, check);
+    if (refusal) return `can't take the money for ${billId}: ${refusal}`;
+    if (closed || result.jenis === 'final') return `hears that ${billId} is over`;
+    if (result.jenis === 'menunggu_hp' && room.random(4) > 0) {
+      await room.time.wait(room.random(60_000));
+      continue;
+    }
+    if (result.jenis === 'berubah') {
+      await app.recheckBillAfterSync(billId);
+      continue;
+    }
+    if (await app.changedSinceOpened(opened, new Set())) continue;
+    if ((await readAdvice(app, bill))?.text !== advice?.text) continue;
+    const told = advice ? ` (${advice.text})` : '';
+    const settlement = settle(till, bill, advice);
+    return settlement ? `${await pay(till, bill, settlement)}${told}` : `leaves ${billId} to the card${told}`;
+  }
+  return `gives up on ${billId}`;
+}
+
+/** What the cashier makes of the notice. */
+function settle({ app, room }: Till, { due }: Bill, advice: Advice | null): Settlement | null {
+  const { text = '', payments: guestPayments } = advice ?? {};
+  const inCash = { input: { method: 'cash', received: due }, taken: due, back: 0 } as const;
+  // Some don't look there.
+  if (!advice || room.random(10) === 0) {
+    return !advice && room.random(8) === 0 ? { ...inCash, input: { method: 'credit' }, taken: 0 } : inCash;
+  }
+  if (text.includes('selesaikan dari kartu')) return null;
+  const left = rupiahIn(text, /sisanya (Rp\s[\d.]+)/);
+  const back = rupiahIn(text, /(Rp\s[\d.]+) kembali/);
+  if (/agih sisanya/.test(text)) {
+    return {
+      input: { method: 'split', parts: partsOf(app, due - left, left), guestPayments },
+      taken: left,
+      back,
+    };
+  }
+  const byQris = { method: 'qris', proof: photo(), guestPayments } as const;
+  if (text.endsWith(' QRIS.')) return { input: byQris, taken: 0, back };
+  // It names no way: what is left comes by QRIS, too.
+  return left > 0 && left < due
+    ? { input: { ...byQris, guestPayments: [] }, taken: left, back }
+    : { ...inCash, back };
+}
+
+async function pay(
+  { app, counter, room }: Till,
+  { orderId, totals, deposit, due }: Bill,
+  { input, taken, back }: Settlement,
+): Promise<string> {
+  const { outlet, owner: userId, shiftId } = counter;
+  const cart = app.useCartStore.getState();
+  const guests = guestsNamed(room, cart.customerName);
+  const debtor = { customerId: null, name: cart.customerName, phone: '', due: '' };
+  const shown = { deposit, tip: 0, tippedId: null, debtor, outletId: outlet.id, userId, shiftId };
+  await room.dishes.pay(
+    cart.items.map(({ line_id: id, quantity }) => ({ id, quantity })),
+    () => app.processPayment({ ...shown, cart, totals, toPay: due }, input),
+  );
+  guests.given += taken;
+  guests.returned += back;
+  return `books ${due} as ${input.method} for ${orderId}, takes ${taken} and gives ${back} back`;
+}
+
+/** What has come by phone, and the rest in cash. */
+function partsOf({ newId }: App, byPhone: number, inCash: number): PartWithProof[] {
+  const none = { payment_method_id: null, kembalian: 0, bagian_ke: null, bagian_dari: null, bukti: null };
+  return [
+    { ...none, id: newId(), urutan: 1, metode: 'qris', jumlah: byPhone, diterima: 0, foto: photo() },
+    { ...none, id: newId(), urutan: 2, metode: 'cash', jumlah: inCash, diterima: inCash, foto: null },
+  ];
+}
+
+/** Of the bank's message. */
+const photo = () => new BytesAtOnce(['foto']) as unknown as Blob;
+
+function rupiahIn(text: string, pattern: RegExp): number {
+  return Number(pattern.exec(text)?.[1]!.replace(/\D/g, '') ?? 0);
+}

@@ -3,6 +3,7 @@ import { Route, Routes, useLocation } from 'react-router';
 import { BottomBar } from '@/components/BottomBar';
 import { LockScreen } from '@/components/LockScreen';
 import { ToastHost, ToastPlace } from '@/components/ui/Toast';
+import { useRememberedSteps } from '@/components/use-step-back';
 import { useAutoLock } from '@/components/use-auto-lock';
 import { fetchLater } from '@/lib/fetch-later';
 import { useAppStore } from '@/stores/app.store';
@@ -34,6 +35,7 @@ export function AppShell() {
   const outletId = useAppStore((state) => state.outlet?.id);
   const { pathname } = useLocation();
 
+  useRememberedSteps();
   useAutoLock();
   useReloadOnUnlock();
   useDeferredOnlineSwitch();

@@ -16,12 +16,12 @@ export function askBeforeLeaving(question: Ask): (options?: { stays: boolean }) 
   const stop = ({ stays } = { stays: false }) => {
     removeEventListener('popstate', onBack);
     removeEventListener('beforeunload', onUnload);
-    if (ask === question) ask = null;
+    if (ask === askFirst) ask = null;
     // On a screen that goes on, the next press of the back button leads somewhere again.
     if (stays) history.back();
   };
   // The back button takes an entry of its own first, which leads nowhere.
-  const holdBack = () => history.pushState(history.state, '');
+  const holdBack = () => history.pushState({ ...history.state, isHeld: true }, '');
   const onBack = () => {
     holdBack();
     question(() => {
@@ -29,8 +29,13 @@ export function askBeforeLeaving(question: Ask): (options?: { stays: boolean }) 
       history.go(-2);
     });
   };
+  const askFirst: Ask = (leave) =>
+    question(() => {
+      stop();
+      leave();
+    });
   const onUnload = (event: BeforeUnloadEvent) => event.preventDefault();
-  ask = question;
+  ask = askFirst;
   holdBack();
   addEventListener('popstate', onBack);
   addEventListener('beforeunload', onUnload);

@@ -1,21 +1,43 @@
 import { useEffect, useRef } from 'react';
-import { useLocation, useNavigate } from 'react-router';
+import { useLocation, useNavigate, useNavigationType } from 'react-router';
+
+/** From which screen each entry of the browser's history was reached, as far as that happened in the app. */
+const cameFrom = new Map<string, string | undefined>();
+
+/** For the shell, which sees every step. */
+export function useRememberedSteps(): void {
+  const { pathname, key } = useLocation();
+  const step = useNavigationType();
+  const before = useRef({ pathname, key });
+  useEffect(() => {
+    const last = before.current;
+    if (last.key === key && last.pathname === pathname) return;
+    before.current = { pathname, key };
+    if (step === 'PUSH') cameFrom.set(key, last.pathname);
+    if (step === 'REPLACE') cameFrom.set(key, cameFrom.get(last.key));
+  }, [pathname, key, step]);
+}
 
 /**
- * Leaves for the screen at `path`, as it was left: whoever came from there brought its path as the entry's state. A
- * step back, so that the device's back button doesn't lead here again.
+ * Leaves for the screen at a path, with what that is to be told. Whoever came from there finds it as it was left, and the
+ * device's back button doesn't lead here again: it would go to and fro between the two.
  */
-export function useStepBack(path: string): () => void {
-  const { state, key } = useLocation();
+export function useStepBack(): (path: string, state?: object) => void {
+  const { key } = useLocation();
   const navigate = useNavigate();
   const hasLeft = useRef(false);
   useEffect(() => {
     hasLeft.current = false;
   }, [key]);
-  return () => {
+  return (path, state) => {
     // A second tap would go a step further.
     if (hasLeft.current) return;
     hasLeft.current = true;
-    void (state === path ? navigate(-1) : navigate(path, { replace: true }));
+    const tell = () => void navigate(path, { replace: true, state });
+    if (cameFrom.get(key) !== path) return tell();
+    if (state) addEventListener('popstate', tell, { once: true });
+    // Where something unsaved was held back, the screen has two entries.
+    const { isHeld } = (history.state ?? {}) as { isHeld?: true };
+    void navigate(isHeld ? -2 : -1);
   };
 }

@@ -1,8 +1,8 @@
 import { ArrowLeft } from 'lucide-react';
 import { memo, type ReactNode } from 'react';
-import { useNavigate } from 'react-router';
 import { AllMenusButton } from '@/components/AllMenusButton';
 import { leaveScreen } from '@/components/leave-screen';
+import { useStepBack } from '@/components/use-step-back';
 import { useScreenTitle } from '@/components/use-screen-title';
 import { useWayBack } from '@/components/use-way-back';
 import { IconButton } from './IconButton';
@@ -102,7 +102,7 @@ const WayOut = memo(function WayOut({ back }: { back?: string | (() => void) | f
 });
 
 function BackArrow({ to }: { to: string | (() => void) }) {
-  const navigate = useNavigate();
-  const leave = typeof to === 'string' ? () => leaveScreen(() => void navigate(to)) : to;
+  const stepBack = useStepBack();
+  const leave = typeof to === 'string' ? () => leaveScreen(() => stepBack(to)) : to;
   return <IconButton label="Kembali" icon={<ArrowLeft />} className="-ml-3" onClick={leave} />;
 }

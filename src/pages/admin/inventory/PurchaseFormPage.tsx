@@ -35,7 +35,8 @@ import { QuickSupplierDialog } from './QuickSupplierDialog';
 
 /** What a supplier has delivered, as it stands on the invoice. */
 export function PurchaseFormPage() {
-  const leave = useStepBack(pathOf('stock'));
+  const stepBack = useStepBack();
+  const leave = () => stepBack(pathOf('stock'));
   const user = useAuthStore((state) => state.currentUser);
   const allSuppliers = useQuery(allSuppliersQuery);
   const allMaterials = useQuery(allMaterialsQuery);

@@ -50,12 +50,7 @@ function Purchases({ head }: { head: TabHead }) {
         isFiltered: active > 0,
       })}
       aside={<CsvButton rows={purchases.data} name="purchase_orders.csv" />}
-      footer={
-        <AddButton
-          label="Buat Pembelian"
-          onClick={() => void navigate(pathOf('newPurchase'), { state: pathOf('stock') })}
-        />
-      }
+      footer={<AddButton label="Buat Pembelian" onClick={() => void navigate(pathOf('newPurchase'))} />}
     >
       <Filters
         active={active}

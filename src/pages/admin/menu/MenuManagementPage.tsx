@@ -25,11 +25,11 @@ export function MenuManagementPage() {
   const [lastCategoryId, setLastCategoryId] = useState('');
   const [opened] = useSearchParams();
   const navigate = useNavigate();
-  const close = useStepBack(PATH);
+  const stepBack = useStepBack();
+  const close = () => stepBack(PATH);
   const openedId = opened.get('produk');
   const open = useCallback(
-    (product: Record<string, string>) =>
-      void navigate(`${PATH}?${new URLSearchParams(product)}`, { state: PATH }),
+    (product: Record<string, string>) => void navigate(`${PATH}?${new URLSearchParams(product)}`),
     [navigate],
   );
   const head = {

@@ -44,7 +44,7 @@ export type CheckoutFlow = ReturnType<typeof useCheckoutFlow>;
 /** The way from the opened checkout to the paid sale: what may be done now, and the step that is open. */
 export function useCheckoutFlow() {
   const navigate = useNavigate();
-  const leave = useStepBack(pathOf('cashier'));
+  const stepBack = useStepBack();
   const way = usePaymentWay();
   const { methods, kind: method, namedId } = way;
   const { withApproval, askSuperior, pinPad } = useWithApproval();
@@ -149,7 +149,7 @@ export function useCheckoutFlow() {
     isAsking: question !== null || (pinPad !== null && central.question === null),
     mayBePaid,
     passBill: () => setPassedBill(savedBill),
-    leave,
+    leave: () => stepBack(pathOf('cashier')),
     payLater: () => void navigate(`${pathOf('cashier')}?simpan=bayar-nanti`, { replace: true }),
     perMenu,
     openMixed: (people: number | null, fromGuests?: GuestPart) => {

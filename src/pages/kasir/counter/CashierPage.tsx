@@ -94,7 +94,7 @@ export function CashierPage() {
   const { promoButton, promoStrip } = usePromotionStrip(promotions);
   const checkout = () => {
     useCartStore.getState().reprice();
-    void navigate(pathOf('checkout'), { state: pathOf('cashier') });
+    void navigate(pathOf('checkout'));
   };
   const isPhone = width < 640;
   // The height belongs to the menu then: what isn't needed at every dish scrolls away with it.

@@ -1,5 +1,5 @@
 import { useState, type ReactNode } from 'react';
-import { useNavigate } from 'react-router';
+import { useStepBack } from '@/components/use-step-back';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { countNewCartUnits } from '@/lib/order/cart-line';
 import { formatQty } from '@/lib/money/quantity';
@@ -9,13 +9,13 @@ import { useCartStore } from '@/stores/cart.store';
 
 /** Back to where the bill was chosen; what wasn't sent is thrown away only after asking. */
 export function useLeaveAddToBill(): { leave: () => void; question: ReactNode } {
-  const navigate = useNavigate();
+  const stepBack = useStepBack();
   const [unsent, setUnsent] = useState(0);
   const goBack = () => {
     const { modeTambah, clearCart } = useCartStore.getState();
     setUnsent(0);
     clearCart();
-    void navigate(modeTambah?.kembali || pathOf('openBills'));
+    stepBack(modeTambah?.kembali || pathOf('openBills'));
   };
   return {
     leave: () => {

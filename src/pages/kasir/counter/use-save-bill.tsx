@@ -1,12 +1,12 @@
 import { useQueryClient } from '@tanstack/react-query';
 import { useEffect, useState, type ReactNode } from 'react';
-import { useNavigate } from 'react-router';
 import { PayLaterNameSheet } from '@/components/PayLaterNameSheet';
 import { PersonalCodeSheet } from '@/components/PersonalCodeSheet';
 import { cachedBuyerLookup, markBuyerReturning } from '@/components/use-buyer-lookup';
 import { useBillsMadeItemsOnly, useKitchenName } from '@/components/use-kitchen';
 import { showToast } from '@/components/ui/Toast';
 import { useIsOpen } from '@/components/use-is-open';
+import { useStepBack } from '@/components/use-step-back';
 import { useWithApproval } from '@/components/use-with-approval';
 import { countNewCartUnits } from '@/lib/order/cart-line';
 import { messageOf } from '@/lib/message-of';
@@ -46,7 +46,7 @@ const loadSaving = () => import('@/services/bills/save-bill');
 /** "Bayar Nanti", with the questions that it may lead to. */
 export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () => void; dialog: ReactNode } {
   const queries = useQueryClient();
-  const navigate = useNavigate();
+  const stepBack = useStepBack();
   const kitchen = useKitchenName();
   const isMadeOnly = useBillsMadeItemsOnly();
   const [question, setQuestion] = useState<Question | null>(null);
@@ -110,7 +110,7 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
     const codeText = code ? ` Kode pribadi ${code.nama}: ${code.kode}.` : codeNote;
     if (addMode) {
       const kabar = addedToBillText(addMode.nama, news) + codeText;
-      return void navigate(addMode.kembali, { state: { kabar } });
+      return stepBack(addMode.kembali, { kabar });
     }
     const isAtTable = orderType === 'dine_in' && tableId !== null;
     const qr = isUpdate || isAtTable ? 'tidak' : await guestQrAfterSave();
@@ -127,7 +127,7 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
     else if (isAtTable && isOpen()) showTables();
   };
 
-  const showTables = () => void navigate(pathOf('floorPlan'));
+  const showTables = () => stepBack(pathOf('floorPlan'));
   const close = () => setQuestion(null);
   return {
     saveBill: () => void save(),

@@ -34,17 +34,13 @@ export function WaitingRoomTvSheet({
           {error ? messageOf(error) : 'Menyiapkan alamat…'}
         </QrPlace>
         <div className="flex flex-col gap-3">
-          {page && <p className="font-tebal wrap-anywhere select-text">{page.address}</p>}
+          <p className="min-h-[2lh] font-tebal wrap-anywhere select-text">{page?.address}</p>
           <p className="text-label">
             Buka alamat ini di browser TV, tablet besar atau laptop yang tersambung ke TV. Pelanggan melihat
             nomor antre dan kendaraan yang selesai dipanggil di layar, lengkap dengan suara. Plat hanya tampil
             sebagian, nama dan nomor HP tidak tampil.
           </p>
-          {page && (
-            <p className="text-label text-tinta-2">
-              Di TV, ketuk layar sekali supaya suara panggilan menyala.
-            </p>
-          )}
+          <p className="text-label text-tinta-2">Di TV, ketuk layar sekali supaya suara panggilan menyala.</p>
         </div>
       </div>
     </BottomSheet>

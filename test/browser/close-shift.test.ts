@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { WITH_DATABASE } from './app';
+import { arriveAt, WITH_DATABASE } from './app';
 import { addFirstItem, openShift } from './business';
 import { openBusiness } from './for-test';
 
@@ -18,10 +18,11 @@ test('a drawer is counted without a hint of what should be in it, then closed ov
     });
   await page.evaluate(() => (location.hash = '/shift/cash'));
   await page.getByLabel('Jumlah', { exact: true }).fill('31500');
-  // What is typed waits while somebody looks at another tab.
+  // What is typed waits while somebody looks at another tab, or serves a guest.
   await page.getByText('Riwayat', { exact: true }).click();
   await page.getByText('Belum ada mutasi kas').waitFor();
-  await page.getByText('+ Cash In', { exact: true }).click();
+  await arriveAt(page, '/pos');
+  await arriveAt(page, '/shift/cash');
   await page.getByRole('button', { name: 'Catat' }).click();
   await page.getByText('Belum ada mutasi kas').waitFor({ state: 'detached' });
   await expect.poll(openings).toEqual(['Kas masuk']);

@@ -152,7 +152,7 @@ export const SCREENS = {
     path: '/kasir/open-bill',
     title: 'Open Bill',
     icon: 'ReceiptText',
-    signposts: ['dari open bill', 'muat ulang open bill', 'atau pesanan tersimpan'],
+    signposts: ['dari open bill', 'ada di open bill', 'muat ulang open bill', 'atau pesanan tersimpan'],
     right: { menu: (menu) => menu.pos },
     menu: {
       id: 'open_bill',

@@ -1,3 +1,4 @@
+import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { KitchenPrintAlerts } from '@/components/KitchenPrintAlerts';
 import { QueryView } from '@/components/QueryView';
@@ -5,6 +6,8 @@ import { Notice } from '@/components/ui/Notice';
 import { Screen } from '@/components/ui/Screen';
 import { EmptyState } from '@/components/ui/StateMessage';
 import { useViewport } from '@/components/use-viewport';
+import { openOrdersQuery } from '@/services/order/lists/open-orders.queries';
+import { useAppStore } from '@/stores/app.store';
 import { OrderDetailDialog } from './OrderDetailDialog';
 import { HistoryFilters, PeriodChoice, periodText } from './HistoryFilters';
 import { OrderList } from './OrderList';
@@ -45,7 +48,7 @@ export function OrderHistoryPage() {
             supaya laci dihitung tanpa patokan.
           </Notice>
         )}
-        <QueryView query={read} empty="Belum ada order untuk filter ini.">
+        <QueryView query={read} empty={<NoOrders isSearched={choices.search.trim() !== ''} />}>
           {(rows) => (
             <OrderList
               orders={rows}
@@ -68,5 +71,16 @@ export function OrderHistoryPage() {
         />
       )}
     </>
+  );
+}
+
+/** Whoever looks for today's first guests finds them where they are still to pay. */
+function NoOrders({ isSearched }: { isSearched: boolean }) {
+  const outletId = useAppStore((state) => state.outlet?.id ?? '');
+  const { data: open = [] } = useQuery({ ...openOrdersQuery(outletId), enabled: outletId !== '' });
+  const nothing = 'Belum ada order untuk filter ini.';
+  if (isSearched || open.length === 0) return <EmptyState message={nothing} />;
+  return (
+    <EmptyState title={nothing} message={`${open.length} pesanan yang belum dibayar ada di Open Bill.`} />
   );
 }

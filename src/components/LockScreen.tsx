@@ -14,7 +14,7 @@ export function LockScreen() {
   const name = useAuthStore((state) => state.currentUser?.name) ?? 'Pengguna';
   const { pin, setPin, error, busy, submit } = useUnlock();
   const screen = useNothingElseReachable();
-  useBackCloses(() => {});
+  useBackCloses(() => {}, true, true);
   return (
     <div
       ref={screen}

@@ -4,18 +4,23 @@ import { useEffect, useEffectEvent } from 'react';
 declare const CloseWatcher: (new () => EventTarget & { destroy: () => void }) | undefined;
 
 /** What lies above the screen, the newest last. */
-const layers: (() => void)[] = [];
+const layers: { close: () => void; coversAll: boolean }[] = [];
 let watcher: { destroy: () => void } | null = null;
 
 /**
  * On an Android device the back button closes what lies on top. Without this it leaves the screen below, and takes
  * along whatever was typed. Elsewhere only the Escape key would ask for it, which closes layers already.
  */
-export function useBackCloses(close: () => unknown, isOnTop = true): void {
+export function useBackCloses(
+  close: () => unknown,
+  isOnTop = true,
+  /** Whatever opens later lies below it, too. */
+  coversAll = false,
+): void {
   const onBack = useEffectEvent(close);
   useEffect(() => {
     if (!isOnTop || !/Android/.test(navigator.userAgent) || typeof CloseWatcher === 'undefined') return;
-    const layer = () => void onBack();
+    const layer = { close: () => void onBack(), coversAll };
     layers.push(layer);
     watcher ??= watch();
     return () => {
@@ -25,7 +30,7 @@ export function useBackCloses(close: () => unknown, isOnTop = true): void {
       watcher = null;
       window.removeEventListener('keydown', keepKey, true);
     };
-  }, [isOnTop]);
+  }, [isOnTop, coversAll]);
 }
 
 /** One for all layers: the browser hands a press that follows another without a touch to several at once. */
@@ -34,7 +39,7 @@ function watch() {
   next.addEventListener('cancel', (event) => {
     // The layer stays open where something is asked first, or has to end.
     event.preventDefault();
-    layers.at(-1)?.();
+    (layers.find(({ coversAll }) => coversAll) ?? layers.at(-1))?.close();
   });
   // Such a press ends the watcher itself, whatever the layer says: the next one would leave the screen.
   next.addEventListener('close', () => (watcher = watch()));

@@ -22,7 +22,8 @@ export function QrisView({ outlet, amount }: { outlet: Outlet; amount: number })
     );
   }
   if (isPending) {
-    return <div aria-busy aria-label="Memuat QRIS" className="mx-auto size-74 rounded-kartu bg-baki" />;
+    // As high as the code and what is said of it, so that no button below moves once they come.
+    return <div aria-busy aria-label="Memuat QRIS" className="mx-auto h-100 w-74 rounded-kartu bg-baki" />;
   }
   if (!code || code.src === brokenSource) {
     return (

@@ -34,7 +34,9 @@ export function WaitingRoomTvSheet({
           {error ? messageOf(error) : 'Menyiapkan alamat…'}
         </QrPlace>
         <div className="flex flex-col gap-3">
-          <p className="min-h-[2lh] font-tebal wrap-anywhere select-text">{page?.address}</p>
+          <p className="min-h-[2lh] font-tebal tegak:min-h-[1lh] wrap-anywhere select-text">
+            {page?.address}
+          </p>
           <p className="text-label">
             Buka alamat ini di browser TV, tablet besar atau laptop yang tersambung ke TV. Pelanggan melihat
             nomor antre dan kendaraan yang selesai dipanggil di layar, lengkap dengan suara. Plat hanya tampil

@@ -9,6 +9,8 @@ interface Read {
   calledOff: number;
   changed: number;
   stickers: number;
+  /** Told again, as it may be out already. */
+  repeated: number;
 }
 
 const PORTIONS = /^(BATAL |UBAH )?([\d.,]+)(?:x| \w+) (.+)$/;
@@ -29,7 +31,9 @@ export function findPaperFaults(kitchen: Kitchen, book: Book, told: Told): strin
   return dishes.flatMap(([id, portions]) => {
     const { name, ordered, calledOff, byGuests } = portions;
     const notices = { toEnter: told.missing.get(id) ?? 0, toReturn: told.overpaid.get(id) ?? 0 };
-    if (isToldRight(readAll(kitchen.sheets, name), portions, notices, kitchen)) return [];
+    // A tablet whose app has ended can't know what is out. Whoever has that paper does nothing more.
+    const readings = [readAll(kitchen.sheets, name), readAll(kitchen.sheets, name, kitchen.isLate)];
+    if (readings.some((read) => isToldRight(read, portions, notices, kitchen))) return [];
     const said = kitchen.tablets.flatMap((_, index) => {
       const sheets = kitchen.sheets.filter(({ tablet }) => tablet === index);
       const own = textOf(readAll(sheets, name));
@@ -46,11 +50,12 @@ export function findPaperFaults(kitchen: Kitchen, book: Book, told: Told): strin
 }
 
 function isToldRight(
-  { printed, calledOff: told, changed, stickers }: Read,
+  { printed, calledOff: told, changed, stickers, repeated }: Read,
   { ordered, calledOff, calledOffAgain, byGuests, beside }: Portions,
   { toEnter, toReturn }: Notices,
-  { hearsGuests, printing }: Kitchen,
+  { hearsGuests, printing, isLate }: Kitchen,
 ): boolean {
+  if (changed > 0 || (repeated > 0 && !isLate)) return false;
   // Nobody prints orders of their own that no tablet is named for.
   const unheard = hearsGuests ? 0 : beside;
   const most = ordered - unheard;
@@ -68,40 +73,43 @@ function isToldRight(
     return needless >= -mostMissing && needless <= mostNeedless && stickers >= Math.floor(wanted);
   });
   // What is weighed gets one sticker for all of it.
-  return isRight && printed <= most && changed === 0 && stickers <= Math.ceil(most);
+  return isRight && printed <= most && stickers <= Math.ceil(most);
 }
 
-function textOf({ printed, calledOff, changed, stickers }: Read): string {
+function textOf({ printed, calledOff, changed, stickers, repeated }: Read): string {
   const said = [
     ...(printed > 0 ? [`${printed}x`] : []),
     ...(calledOff > 0 ? [`BATAL ${calledOff}x`] : []),
     ...(changed > 0 ? [`UBAH ${changed}x`] : []),
     ...(stickers > 0 ? [`${stickers} stickers`] : []),
+    ...(repeated > 0 ? [`${repeated}x "${MAY_BE_PRINTED}"`] : []),
   ];
   return said.join(', ');
 }
 
-function readAll(sheets: readonly PrintedSheet[], dish: string): Read {
+function readAll(sheets: readonly PrintedSheet[], dish: string, believesRepeated = false): Read {
   const name = dish.toUpperCase();
-  const read = { printed: 0, calledOff: 0, changed: 0, stickers: 0 };
+  const read = { printed: 0, calledOff: 0, changed: 0, stickers: 0, repeated: 0 };
   for (const { destination, text } of sheets) {
     if (!text.includes(name)) continue;
-    if (destination === 'label') read.stickers += 1;
-    else readTicket(text, name, read);
+    if (destination !== 'label') readTicket(text, name, read, believesRepeated);
+    else if (believesRepeated || !text.includes(' ULANG')) read.stickers += 1;
+    else read.repeated += 1;
   }
   return read;
 }
 
-function readTicket(text: string, name: string, read: Read): void {
-  let isKnown = false;
+function readTicket(text: string, name: string, read: Read, believesRepeated: boolean): void {
+  const isPartlyNew = text.includes(`*** ${MAY_BE_PRINTED} ***`);
+  let isRepeated = false;
   for (const line of text.split('\n')) {
-    // Whoever has the first paper does nothing more.
-    if (line.includes(MAY_BE_PRINTED)) isKnown = true;
-    else if (line.startsWith('---')) isKnown = false;
+    if (line.includes(MAY_BE_PRINTED)) isRepeated = true;
+    else if (line.startsWith('---') && isPartlyNew) isRepeated = false;
     const [, what, quantity, dish] = PORTIONS.exec(line) ?? [];
-    if (dish !== name || isKnown) continue;
+    if (dish !== name) continue;
     const portions = Number(quantity!.replace(',', '.'));
-    if (what === 'BATAL ') read.calledOff += portions;
+    if (isRepeated && !believesRepeated) read.repeated += portions;
+    else if (what === 'BATAL ') read.calledOff += portions;
     else if (what) read.changed += portions;
     else read.printed += portions;
   }

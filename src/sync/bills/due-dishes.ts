@@ -58,9 +58,11 @@ const familyIn = ({ line }: Portion) => familyOf(textOf(line.id));
 async function stillDue(dishes: readonly Portion[]): Promise<Portion[]> {
   const families = groupBy(dishes, familyIn);
   const known = groupBy(await readPortions([...families.keys()], query), familyIn);
-  return [...families].flatMap(([family, late]) => {
-    const ids = new Set(late.map(({ line }) => line.id));
+  return [...families].flatMap(([family, told]) => {
     const rows = known.get(family) ?? [];
+    const off = new Set(rows.filter(({ line }) => isCalledOff(line)).map(({ line }) => line.id));
+    const late = told.filter(({ line }) => !off.has(line.id));
+    const ids = new Set(late.map(({ line }) => line.id));
     const others = rows.filter(({ line }) => !ids.has(line.id));
     const isHere = rows.some(({ line }) => ids.has(line.id) && !isCalledOff(line));
     const ordered = orderedPortions([...others, ...late].map(({ line }) => line));

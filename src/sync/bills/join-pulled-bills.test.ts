@@ -47,7 +47,7 @@ beforeEach(async () => {
 
 async function join(pulled: PulledTables): Promise<void> {
   const bills = await findPulledBills(pulled, new Set());
-  expect(await joinPulledBills({ ...bills, leftOut: {} }, pulled, await loadPulledColumns())).toEqual([]);
+  expect(await joinPulledBills(bills, pulled, await loadPulledColumns())).toEqual([]);
 }
 
 test('a dish that is called off while the server’s copy of its bill is joined stays so', async () => {

@@ -13,7 +13,14 @@ import { joinBill, withProgressOf } from './join-bill';
 import { findDivided, type PulledBills } from './pulled-bills';
 import { rememberBillStatement } from './told-bills';
 import type { BillChange } from './bill-change';
-import { callOffAgain, leftOutStatements, readLeftOutDishes, type LeftOutDishes } from './left-out-dishes';
+import {
+  callOffAgain,
+  forgetComingDishesStatement,
+  leftOutStatements,
+  readComingDishes,
+  readLeftOutDishes,
+  type LeftOutDishes,
+} from './left-out-dishes';
 import { readFacts } from './read-bills';
 import { settlePortions } from './settle-portions';
 import {
@@ -31,20 +38,21 @@ import { changeStatements } from './write-bills';
  * refuses.
  */
 export async function joinPulledBills(
-  bills: PulledBills & { leftOut: LeftOutDishes },
+  bills: PulledBills,
   pulled: PulledTables,
   columns: PulledColumns,
 ): Promise<string[]> {
   const servers = copiesOf(pulled);
   if (bills.families.size === 0 && servers.size === 0) return [];
+  const leftOut = await readComingDishes(background.query);
   try {
-    await join(bills, servers, columns);
+    await join({ ...bills, leftOut }, servers, columns);
     return [];
   } catch (error) {
     if (!/constraint failed/i.test(technicalTextOf(error))) throw error;
     const refused: string[] = [];
     for (const [id, server] of servers) {
-      await join(bills, new Map([[id, server]]), columns).catch(() => refused.push(id));
+      await join({ ...bills, leftOut }, new Map([[id, server]]), columns).catch(() => refused.push(id));
     }
     return refused;
   }
@@ -92,6 +100,7 @@ async function join(
         statements: [
           ...[...changes].flatMap(([id, change]) => changeStatements(id, change, facts, columns)),
           ...leftOutStatements(changes, facts.known),
+          ...(Object.keys(leftOut).length > 0 ? [forgetComingDishesStatement()] : []),
           ...told.map(firstNoticeStatement),
           ...[...servers]
             .filter(([id]) => arrived.has(id))

@@ -1,5 +1,5 @@
 import type { BatchStatement, Query } from '@/db/database';
-import { readSetting, settingUpsertStatement } from '@/db/settings';
+import { deleteSettingStatement, readSetting, settingUpsertStatement } from '@/db/settings';
 import { parseObject, textOf } from '@/lib/parse-object';
 import { isSettled } from './bill-copy';
 import { changeLine, type BillChange, type BillsHere } from './bill-change';
@@ -9,6 +9,8 @@ import { stateOf, type Portion } from './portions';
 const KEY = 'menu_dibatalkan';
 /** They come within minutes, or never. */
 const MOST_KEPT = 100;
+/** Those that the answer brings which is being written. */
+const COMING_KEY = 'menu_dibatalkan_datang';
 
 /** Why each was called off, by its line. */
 export type LeftOutDishes = Readonly<Record<string, string>>;
@@ -17,9 +19,16 @@ export type LeftOutDishes = Readonly<Record<string, string>>;
  * Dishes that were called off here, and that a payment elsewhere didn't have either: the server, which hasn't heard of
  * it, may bring them back on a bill of their own.
  */
-export async function readLeftOutDishes(read: Query): Promise<LeftOutDishes> {
-  return (parseObject(await readSetting(KEY, read)) ?? {}) as LeftOutDishes;
+export const readLeftOutDishes = (read: Query) => readReasons(KEY, read);
+export const readComingDishes = (read: Query) => readReasons(COMING_KEY, read);
+
+async function readReasons(key: string, read: Query): Promise<LeftOutDishes> {
+  return (parseObject(await readSetting(key, read)) ?? {}) as LeftOutDishes;
 }
+
+export const comingDishesStatement = (dishes: LeftOutDishes) =>
+  settingUpsertStatement(COMING_KEY, JSON.stringify(dishes));
+export const forgetComingDishesStatement = () => deleteSettingStatement(COMING_KEY);
 
 export function leftOutStatements(
   changes: ReadonlyMap<string, BillChange>,

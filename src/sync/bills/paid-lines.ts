@@ -1,5 +1,6 @@
 import { query, runBatch } from '@/db/background';
 import { isUnheardPayment } from '@/db/refused-rows';
+import { deleteSettingStatement, readSetting, settingUpsertStatement } from '@/db/settings';
 import { derivedId } from '@/lib/derived-id';
 import { groupBy } from '@/lib/group-by';
 import { textOf } from '@/lib/parse-object';
@@ -15,6 +16,8 @@ import type { PulledTables } from '@/sync/ground/statement';
 import { isSettled } from './bill-copy';
 import { readToldBills } from './told-bills';
 
+const KEY = 'baris_terbayar';
+
 /** A line that is about to leave a payment, and what stands there in its place. */
 interface PaidLine {
   line: string;
@@ -24,20 +27,17 @@ interface PaidLine {
 /**
  * Two tablets have taken money for a bill, and the server has moved what its own payment didn't have to a bill of its
  * own. The payment here was for these dishes all the same: whoever gives it back or lets it count has to see them. To be
- * asked before the answer is written.
+ * noted before the answer is written.
  */
-export async function findMovedPaidLines({
-  orders = [],
-  order_items = [],
-}: PulledTables): Promise<PaidLine[]> {
-  if (order_items.length === 0) return [];
+export async function noteMovedPaidLines({ orders = [], order_items = [] }: PulledTables): Promise<void> {
+  if (order_items.length === 0) return;
   const moved = await query<{ id: string; order_id: string }>(
     `SELECT baris.id, baris.order_id FROM json_each(?) AS tarikan
      CROSS JOIN order_items AS baris ON baris.id = tarikan.value ->> 0 AND baris.order_id <> tarikan.value ->> 1
      CROSS JOIN orders AS nota ON nota.id = baris.order_id WHERE baris.cancelled = 0 AND ${isUnheardPayment('nota')}`,
     [JSON.stringify(order_items.map(({ id, order_id }) => [textOf(id), textOf(order_id)]))],
   );
-  if (moved.length === 0) return [];
+  if (moved.length === 0) return;
   const ofPayment = groupBy(moved, ({ order_id }) => order_id);
   const told = await readToldBills([...ofPayment.keys()], query);
   const paidThere = new Set(orders.filter(isSettled).map(({ id }) => id));
@@ -62,11 +62,16 @@ export async function findMovedPaidLines({
         });
     }),
   );
-  return kept.flat();
+  if (kept.flat().length === 0) return;
+  const lines = new Map([...(await readNoted()), ...kept.flat()].map((one) => [one.line, one]));
+  await runBatch([settingUpsertStatement(KEY, JSON.stringify([...lines.values()]))]);
 }
 
+const readNoted = async () => JSON.parse((await readSetting(KEY, query)) ?? '[]') as PaidLine[];
+
 /** Once the answer is written. */
-export async function keepPaidLines(lines: readonly PaidLine[]): Promise<void> {
+export async function keepPaidLines(): Promise<void> {
+  const lines = await readNoted();
   if (lines.length === 0) return;
   const stayed = await query<{ id: string }>(
     `SELECT baris.id FROM json_each(?) AS dicari
@@ -74,8 +79,9 @@ export async function keepPaidLines(lines: readonly PaidLine[]): Promise<void> {
     [JSON.stringify(lines.map(({ line, copy }) => [line, copy.line.order_id]))],
   );
   const ids = new Set(stayed.map(({ id }) => id));
-  await runBatch(
-    lines
+  await runBatch([
+    deleteSettingStatement(KEY),
+    ...lines
       .filter(({ line }) => !ids.has(line))
       .flatMap(({ line, copy }) => [
         ...insertLineStatements(copy),
@@ -86,5 +92,5 @@ export async function keepPaidLines(lines: readonly PaidLine[]): Promise<void> {
           values: [copy.line.id, line, copy.line.order_id],
         },
       ]),
-  );
+  ]);
 }

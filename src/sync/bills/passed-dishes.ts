@@ -25,15 +25,10 @@ interface PassedDish {
  * bill of its own once it hears of the money, leave it on the paid one, or take it for one that was removed here. But
  * for the first, somebody has to be told.
  */
-export async function followPassedDishes(
-  tables: PulledTables,
-  isLastPart: boolean,
-  unpaid: readonly PassedDish[],
-): Promise<void> {
-  const stored = JSON.parse((await readSetting(KEY, query)) ?? '[]') as PassedDish[];
-  const late = [...(await findLateDishes(tables)), ...unpaid];
-  const known = new Set(late.map(({ line }) => line.id));
-  const waiting = [...stored.filter(({ line }) => !known.has(line.id)), ...late];
+export async function followPassedDishes(tables: PulledTables, isLastPart: boolean): Promise<void> {
+  const stored = await readWaiting();
+  const late = await findLateDishes(tables);
+  const waiting = withDishes(stored, late);
   if (waiting.length === 0) return;
   const unsent = await existingAmong('orders', waiting, ({ order }) => order.id, 'is_dirty = 1');
   // The bill that holds it may still come with the next part.
@@ -67,24 +62,29 @@ export async function followPassedDishes(
 }
 
 /** Before they come in: dishes on a bill that was paid here, and that its payment didn't have. */
-export async function findUnpaidDishes({
-  orders = [],
-  order_items = [],
-}: PulledTables): Promise<PassedDish[]> {
+export async function noteUnpaidDishes({ orders = [], order_items = [] }: PulledTables): Promise<void> {
   const paidHere = await existingAmong(
     'orders',
     orders.filter(isSettled),
     ({ id }) => id,
     `is_dirty = 0 AND ${SETTLED_STATUS_SQL} AND ${HELD_HERE_SQL}`,
   );
-  // Others may have joined them to it from their own bill, which doesn't have them any more.
-  return paidHere.size > 0
-    ? unknownDishes(
-        orders.filter(({ id }) => paidHere.has(id)),
-        order_items,
-        () => true,
-      )
-    : [];
+  if (paidHere.size === 0) return;
+  const unpaid = await unknownDishes(
+    orders.filter(({ id }) => paidHere.has(id)),
+    order_items,
+    // Others may have joined them to it from their own bill, which doesn't have them any more.
+    () => true,
+  );
+  if (unpaid.length === 0) return;
+  await runBatch([settingUpsertStatement(KEY, JSON.stringify(withDishes(await readWaiting(), unpaid)))]);
+}
+
+const readWaiting = async () => JSON.parse((await readSetting(KEY, query)) ?? '[]') as PassedDish[];
+
+function withDishes(waiting: readonly PassedDish[], more: readonly PassedDish[]): PassedDish[] {
+  const ids = new Set(more.map(({ line }) => line.id));
+  return [...waiting.filter(({ line }) => !ids.has(line.id)), ...more];
 }
 
 async function findLateDishes({ orders = [], order_items = [] }: PulledTables): Promise<PassedDish[]> {

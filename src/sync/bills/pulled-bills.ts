@@ -1,4 +1,4 @@
-import { query } from '@/db/background';
+import { query, runBatch } from '@/db/background';
 import type { Query } from '@/db/database';
 import { statusList } from '@/db/order-status';
 import { UNPAID_STATUSES } from '@/lib/order/order-values';
@@ -6,7 +6,7 @@ import { familyOf } from '@/lib/derived-id';
 import { textOf } from '@/lib/parse-object';
 import type { PulledTables } from '@/sync/ground/statement';
 import { isSettled, isUnpaid } from './bill-copy';
-import { readLeftOutDishes, reasonsOf, type LeftOutDishes } from './left-out-dishes';
+import { comingDishesStatement, readComingDishes, readLeftOutDishes, reasonsOf } from './left-out-dishes';
 import { wasSeen } from './line-reasons';
 import { hasComeFrom, stateOf, type Portion } from './portions';
 
@@ -51,13 +51,10 @@ export async function findPulledBills(
 
 /**
  * Dishes that were called off on one bill, and that the server now has on another: it hadn't heard of that when it moved
- * them. To be asked just before the answer is written, since people call dishes off until then.
+ * them. To be noted just before the answer is written, since people call dishes off until then.
  */
-export async function findLeftOutDishes({
-  orders = [],
-  order_items = [],
-}: PulledTables): Promise<LeftOutDishes> {
-  if (order_items.length === 0) return {};
+export async function noteLeftOutDishes({ orders = [], order_items = [] }: PulledTables): Promise<void> {
+  if (order_items.length === 0) return;
   const portions = await readPortions([...new Set(order_items.map(({ id }) => familyOf(textOf(id))))], query);
   const places = new Map(order_items.map(({ id, order_id }) => [id, order_id]));
   const elsewhere = portions.filter(
@@ -80,7 +77,11 @@ export async function findLeftOutDishes({
   };
   // Where this tablet knows a dish as paid, people were told of that when it first came.
   const paid = new Set(portions.filter((one) => stateOf(one) === 'paid').map(({ line }) => line.id));
-  return Object.fromEntries(Object.entries(reasons).filter(([id]) => places.has(id) && !paid.has(id)));
+  const coming = Object.entries(reasons).filter(([id]) => places.has(id) && !paid.has(id));
+  if (coming.length === 0) return;
+  await runBatch([
+    comingDishesStatement({ ...(await readComingDishes(query)), ...Object.fromEntries(coming) }),
+  ]);
 }
 
 /** Those of these dishes whose portions stand in several lines here. */

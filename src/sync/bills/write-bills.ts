@@ -33,7 +33,7 @@ const TABLE_OF = {
 export function changeStatements(
   id: string,
   change: BillChange,
-  { told, outlets }: BillsHere,
+  { told, outlets, released }: BillsHere,
   columns: PulledColumns,
 ): BatchStatement[] {
   const { before, server } = change;
@@ -48,9 +48,10 @@ export function changeStatements(
   const changed = new Set(before.lines.filter((line) => isSent && line.is_dirty === 1).map(({ id }) => id));
   const write = (table: string, row: PulledRow, overrides = {}) =>
     buildUpsert(columns, table, row, { overrides, isJoined: true });
-  const released = (server ?? before).discounts.filter(
+  const takenOff = (server ?? before).discounts.filter(
     (row) => isByHand(row) && !now.discounts.some((one) => one.id === row.id),
   );
+  const isBack = now.discounts.some((row) => released.has(textOf(row.id)));
   return [
     write('orders', order, { is_dirty: isSent ? 1 : 0 }),
     ...now.lines.map((line) =>
@@ -61,7 +62,8 @@ export function changeStatements(
       ...now[what].map((row) => write(TABLE_OF[what], row, stillUnsent(row))),
     ]),
     removeStatement(id, 'order_items', now.lines),
-    ...released.map((row) => ({
+    ...(isBack ? [forgetReleasesStatement(id, now.discounts)] : []),
+    ...takenOff.map((row) => ({
       statement:
         'INSERT OR IGNORE INTO potongan_dilepas (order_id, discount_id, dicatat_pada) VALUES (?, ?, ?)',
       values: [id, textOf(row.id), nowIso()],
@@ -70,6 +72,12 @@ export function changeStatements(
     ...(server ? [toldStatement(id, { ...change, server }, told.get(id))] : []),
   ];
 }
+
+/** Else they would be taken off the next copy of the bill, too. */
+const forgetReleasesStatement = (orderId: string, discounts: readonly PulledRow[]): BatchStatement => ({
+  statement: `DELETE FROM potongan_dilepas WHERE order_id = ? AND discount_id IN (SELECT value FROM json_each(?))`,
+  values: [orderId, JSON.stringify(discounts.map(({ id }) => id))],
+});
 
 /** The server has told who sits where, unless it hasn't heard of this change or these guests seemed to stay. */
 function tableStatements(before: PulledRow, order: PulledRow, isNews: boolean): BatchStatement[] {
@@ -110,7 +118,8 @@ function toldStatement(
  */
 function reckoned({ before, server, now }: BillChange, outlet?: Tables['outlets']): PulledRow {
   const told = server ?? (isSettled(before.order) ? before : undefined);
-  const later = told ? new Date(Date.parse(textOf(told.order.updated_at)) + 1).toISOString() : serverNowIso();
+  const toldAt = Date.parse(textOf(told?.order.updated_at));
+  const later = toldAt ? new Date(toldAt + 1).toISOString() : serverNowIso();
   const updated_at = [later, textOf(before.order.updated_at)].toSorted().at(-1);
   const order = { ...now.order, updated_at };
   if (!outlet || !isUnpaid(order)) return order;

@@ -16,12 +16,11 @@ import { guestsWhoLeftStatements } from '@/services/order/ground/deposit';
 import { tellLostDeposits } from '@/sync/crossed/lost-deposits';
 import { correctNotices } from '@/sync/bills/correct-notices';
 import { joinPulledBills } from '@/sync/bills/join-pulled-bills';
-import type { LeftOutDishes } from '@/sync/bills/left-out-dishes';
-import { findLeftOutDishes } from '@/sync/bills/pulled-bills';
+import { noteLeftOutDishes } from '@/sync/bills/pulled-bills';
 import { joinPulledRows } from '@/sync/rows/join-pulled-rows';
 import { tellOutpaidDishes } from '@/sync/bills/outpaid-bills';
-import { findMovedPaidLines, keepPaidLines } from '@/sync/bills/paid-lines';
-import { findUnpaidDishes, followPassedDishes } from '@/sync/bills/passed-dishes';
+import { keepPaidLines, noteMovedPaidLines } from '@/sync/bills/paid-lines';
+import { followPassedDishes, noteUnpaidDishes } from '@/sync/bills/passed-dishes';
 import { tellCrossedMoney } from '@/sync/crossed/money';
 import { giveWayAfterRestore } from './after-restore';
 import { takeOutDoubledReturns } from '@/sync/crossed/returned-goods';
@@ -58,9 +57,16 @@ export interface AppliedPull {
 
 type AcceptedRows = ReadonlyMap<TransactionTable, readonly PulledRow[]>;
 
+/** What has come in, and what this database refuses. */
+interface WrittenAnswer {
+  refused: readonly RefusedUnit[];
+  bills: Awaited<ReturnType<typeof joinBills>>;
+}
+
 /**
  * Writes one answer of the server, and notes what couldn't be written before the cursor moves on. What may become of a
- * row stands in the README beside this file.
+ * row stands in the README beside this file. The tablet may be switched off at any moment: the next answer brings all of
+ * this one again, so what each step finds must still be there then, or be noted before it goes.
  */
 export async function applyPullAnswer(
   outletId: string,
@@ -70,57 +76,79 @@ export async function applyPullAnswer(
   unjoinable: ReadonlySet<string> = new Set(),
 ): Promise<AppliedPull> {
   const facts = await readPullFacts(outletId, answer, question, unjoinable);
+  const plan = await look(facts, onProgress);
+  const written = await write(facts, plan);
+  const { refused } = written.bills;
+  // Of these a book is kept like of all rows that this database refuses.
+  if (refused.length > 0) {
+    const known = new Set([...unjoinable, ...refused]);
+    return applyPullAnswer(outletId, answer, question, onProgress, known);
+  }
+  await follow(facts);
+  return keepBooks(facts, plan, written);
+}
+
+/** What would change, and what nobody could tell any more once it has. */
+async function look(facts: PullFacts, onProgress?: SyncProgress): Promise<PullPlan> {
   await followDecisions(facts);
   await giveWayAfterRestore(facts.tables);
   const plan = await planPull(facts, onProgress);
-  const leftOut = await findLeftOutDishes(facts.lists);
-  const unpaid = await findUnpaidDishes(facts.tables);
-  const paid = await findMovedPaidLines(facts.lists);
+  await noteLeftOutDishes(facts.lists);
+  await noteUnpaidDishes(facts.tables);
+  await noteMovedPaidLines(facts.lists);
+  return plan;
+}
+
+async function write(facts: PullFacts, plan: PullPlan): Promise<WrittenAnswer> {
   const refused = await writePlan(plan);
-  await keepPaidLines(paid);
-  const bills = await joinBills(facts, leftOut);
-  // Of these a book is kept like of all rows that this database refuses.
-  if (bills.refused.length > 0) {
-    return applyPullAnswer(
-      outletId,
-      answer,
-      question,
-      onProgress,
-      new Set([...unjoinable, ...bills.refused]),
-    );
-  }
+  await keepPaidLines();
+  const bills = await joinBills(facts);
+  if (bills.refused.length > 0) return { refused, bills };
   await joinPulledRows(facts.tables);
   await runBatch([
     ...occupyTablesStatements(facts.tables.orders, facts.bills.arrived),
     ...discountsLeftBehindStatements(facts.tables),
     ...(await guestsWhoLeftStatements(query)),
   ]);
-  // What follows from all that stands here by now is looked for once, not after each part of years of orders.
+  return { refused, bills };
+}
+
+/** What all that stands here by now means for money, goods and guests. */
+async function follow({ answer, tables }: PullFacts): Promise<void> {
+  // Some of it is looked for once, not after each part of years of orders.
   const isLastPart = answer.masih_ada !== true;
   if (isLastPart) await tellLostDeposits();
-  await followPassedDishes(facts.tables, isLastPart, unpaid);
-  await tellOutpaidDishes(facts.tables);
+  await followPassedDishes(tables, isLastPart);
+  await tellOutpaidDishes(tables);
   if (isLastPart) await correctNotices();
   if (isLastPart) await forgetRefusedPayments();
-  await takeOutDoubledReturns(facts.tables);
-  await giveBackPoints(facts.tables);
+  await takeOutDoubledReturns(tables);
+  await giveBackPoints(tables);
   if (isLastPart) await settleCrossedChanges();
-  await tellCrossedMoney(facts.tables, isLastPart);
-  tellCounts(plan);
+  await tellCrossedMoney(tables, isLastPart);
+}
 
+/** What couldn't come in waits here, and the next answer begins after this one. */
+async function keepBooks(
+  facts: PullFacts,
+  plan: PullPlan,
+  { refused, bills }: WrittenAnswer,
+): Promise<AppliedPull> {
+  const { cursor, answer, tables } = facts;
+  tellCounts(plan);
   const accepted = await keepWhatWaits(plan, refused);
   const held = await rememberHeldRows(plan, facts, refused);
   if (shouldHoldCursor(plan.executed, refused, facts.held)) {
     console.info('[sync] kursor transaksi ditahan satu putaran karena ada baris master yang baru ditolak');
-    question.cursor.hold();
+    cursor.hold();
   }
-  await question.cursor.passOver(facts.tables.orders ?? [], plan.transactions.checked.indukBelumAda);
-  await question.cursor.passOver([], bills.indukBelumAda);
+  await cursor.passOver(tables.orders ?? [], plan.transactions.checked.indukBelumAda);
+  await cursor.passOver([], bills.indukBelumAda);
   await bringInOlderRows(plan, facts, [
     ...(accepted.get('orders') ?? []).map(({ id }) => textOf(id)),
     ...facts.bills.joined,
   ]);
-  await question.cursor.moveTo(answer.server_time);
+  await cursor.moveTo(answer.server_time);
   return {
     recordsPulled: new Set(plan.all.flatMap(({ isi }) => (isi && !Array.isArray(isi) ? [isi] : []))).size,
     disapu: plan.sweep.total,
@@ -141,10 +169,11 @@ async function followDecisions({ cursor, answer }: PullFacts): Promise<void> {
 }
 
 /** Gives those that this database refuses, and the dishes, tables and people that they name and that aren't here yet. */
-async function joinBills(
-  { bills, lists, columns }: PullFacts,
-  leftOut: LeftOutDishes,
-): Promise<Pick<CheckedTransactions, 'indukBelumAda'> & { refused: string[] }> {
+async function joinBills({
+  bills,
+  lists,
+  columns,
+}: PullFacts): Promise<Pick<CheckedTransactions, 'indukBelumAda'> & { refused: string[] }> {
   const ofBills = (rows: readonly PulledRow[] = [], column = 'id') =>
     rows.filter((row) => bills.joined.has(textOf(row[column])) || bills.arrived.has(textOf(row[column])));
   const order_items = ofBills(lists.order_items, 'order_id');
@@ -161,7 +190,7 @@ async function joinBills(
     { ordersToSkip: new Set(), mastersPresent: new Map(), toBeDeleted: new Map(), held: new Map() },
   );
   return {
-    refused: await joinPulledBills({ ...bills, leftOut }, Object.fromEntries(diterima), columns),
+    refused: await joinPulledBills(bills, Object.fromEntries(diterima), columns),
     indukBelumAda,
   };
 }

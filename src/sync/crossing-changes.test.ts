@@ -8,6 +8,7 @@ import { refundOrderItems } from '@/services/order/undo/refund-items';
 import { createLoyaltyMember, updateLoyaltyMember } from '@/services/customers/loyalty-members';
 import { modifierLinkStatements } from '@/services/menu/modifiers';
 import { clearOutletData } from '@/services/device/outlet-clearing';
+import { mergeOpenOrders } from '@/services/bills/merge-orders';
 import { saveCustomer } from '@/services/customers/customer.service';
 import { cancelDpPreOrder } from '@/services/floor/cancel-pre-order';
 import { forgetNotice, listKeptNotices } from '@/services/kitchen/kept-notices';
@@ -43,6 +44,7 @@ import { decide } from '#test/central-server/sync/proposals';
 import { heldRefusals, settleByHand } from '#test/central-server/sync/reconciliation';
 import { preOrder, reserveTable } from '#test/reservations';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
+import * as bills from './bills/join-bill';
 import { readPullHoldStatus } from './pull/held-rows';
 import { pullFromServer } from './pull/pull.service';
 import { listFailedPushOrders, requeueFailedOrders, requeueFailedRows } from './push/refusals';
@@ -50,6 +52,7 @@ import { sinkronSedangBerjalan, syncNow } from './sync.service';
 
 /** What the simulated tablets have found out, each told as shortly as it can be. */
 
+const { joinBill } = bills;
 let server: CentralServer;
 let counter: Counter;
 
@@ -587,6 +590,64 @@ test('a payment keeps all that it was for, though the server has another one and
     { order_id: 'baru', name: 'Teh', given_back: null },
     { order_id: 'nota', name: 'Teh', given_back: 1 },
   ]);
+});
+
+test('what guests owe for their other orders ends here once another tablet has taken the money for all of them', async () => {
+  const { records } = server.business.sync;
+  storeBill();
+  const { data: bill } = records.find('orders', 'nota')!;
+  const tea = records.find('order_items', 'teh')!.data;
+  const dishes = ['kedua', 'ketiga'].map((order_id) => {
+    records.store('orders', { ...bill, id: order_id, local_order_number: order_id });
+    const dish = { ...tea, id: newId(), order_id, name: order_id };
+    records.store('order_items', dish);
+    return dish;
+  });
+  await sync();
+  const { items, potonganDimuat } = await resumeOrderToCart('nota');
+  await promoteOpenOrderToPaid({ ...cashSale(counter, items), orderId: 'nota', potonganDimuat });
+  await mergeOpenOrders('kedua', ['ketiga']);
+  for (const dish of dishes) {
+    const { id, order_id } = dish;
+    records.store('order_items', { ...dish, id: portionId(dish, [], 'nota'), order_id: 'nota' });
+    records.change('order_items', id, { cancelled: 1, cancel_reason: mergeReason('B-1') });
+    records.change('orders', order_id, { status: 'cancelled', void_reason: mergeReason('B-1') });
+  }
+  const paid = { status: 'paid', struk_kode: 'lain', subtotal: 15_000, total: 15_000 };
+  records.change('orders', 'nota', paid);
+  await sync(3);
+  expect(await query("SELECT id, total FROM orders WHERE status = 'open'")).toEqual([]);
+  expect(records.rows('orders').filter(({ status }) => status === 'open')).toEqual([]);
+});
+
+test('a bill whose joining slips is held with its error and tried again, and all other news comes in', async () => {
+  const { records } = server.business.sync;
+  storeBill();
+  records.store('orders', { ...records.find('orders', 'nota')!.data, id: 'lain', local_order_number: 'B-2' });
+  await sync();
+  const slip = vi.spyOn(bills, 'joinBill').mockImplementation((versions) => {
+    if (versions.server.order.id === 'nota') throw new RangeError('Invalid time value');
+    return joinBill(versions);
+  });
+  for (const id of ['nota', 'lain']) records.change('orders', id, { notes: 'Pedas' });
+  await sync();
+  slip.mockRestore();
+  const notes = () => query('SELECT id, notes FROM orders ORDER BY id');
+  expect(await notes()).toEqual([
+    { id: 'lain', notes: 'Pedas' },
+    { id: 'nota', notes: null },
+  ]);
+  expect((await readPullHoldStatus())?.ditolak).toMatchObject([
+    { tabel: 'orders', baris: 'nota', pesan: 'Invalid time value' },
+  ]);
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 40 * 60_000 });
+  await sync();
+  vi.useRealTimers();
+  expect(await notes()).toEqual([
+    { id: 'lain', notes: 'Pedas' },
+    { id: 'nota', notes: 'Pedas' },
+  ]);
+  expect((await readPullHoldStatus())?.ditolak).toEqual([]);
 });
 
 test('of dishes that came too late for a payment, people are asked only for those that nobody else has taken money for', async () => {

@@ -12,6 +12,8 @@ export interface BillsHere {
   local: Map<string, BillCopy>;
   told: Map<string, ToldBill>;
   portions: Portion[];
+  /** What the server's payment of a bill had, where it refuses the one from here. */
+  paidElsewhere: readonly Portion[];
   outlets: Map<unknown, Tables['outlets']>;
   /** Whose drawer a shift's money lies in. */
   drawers: ReadonlyMap<unknown, string>;

@@ -98,6 +98,14 @@ export function factsOf(bill: BillCopy): BillFacts {
   return facts;
 }
 
+/** The dishes that were due on the bill. */
+export function linesIn(facts: BillFacts): PulledRow[] {
+  const ids = Object.keys(facts).flatMap((name) => /^(.+)\.jumlah$/.exec(name)?.[1] ?? []);
+  return ids
+    .filter((id) => facts[`${id}.batal`] === null)
+    .map((id) => ({ id, quantity: facts[`${id}.jumlah`] }));
+}
+
 /** Whether both say the same of the guests' dishes and of what they owe. */
 export function isSameBill(one: BillCopy, other: BillCopy): boolean {
   const [left, right] = [one, other].map((bill) => ({ ...factsOf(bill), ...marksOf(bill) }));

@@ -35,6 +35,10 @@ function copy(order: PulledRow, ...lines: PulledRow[]): BillCopy {
   return { order: { ...known, ...order }, lines, modifiers: [], components: [], discounts: [] };
 }
 
+/** What else this tablet knows. */
+const factsWith = (facts: Partial<Record<keyof BillsHere, unknown>>) =>
+  ({ local: new Map(), told: new Map(), portions: [], paidElsewhere: [], ...facts }) as BillsHere;
+
 const BEFORE = copy({}, dish(RICE), dish(TEA));
 const off = { cancelled: 1, cancel_reason: 'Menu habis' };
 const moved = { cancelled: 1, cancel_reason: MERGED };
@@ -171,7 +175,7 @@ test('of a dish that was paid in part, a portion was refused and the rest called
     line: dish(portionId(ordered, [], 'nota-2'), { quantity: 1 }),
     order: { id: 'nota-2', status: 'paid' },
   };
-  const facts = { local: new Map(), told: new Map(), portions: [paid] } as unknown as BillsHere;
+  const facts = factsWith({ portions: [paid] });
   const changes = new Map([['nota', { before: local, server, now }]]);
   expect(settlePortions(changes, facts, {})).toEqual([]);
 });
@@ -196,7 +200,7 @@ test('what was made of a bill that others were calling off is there for the port
   const left = { line: dish(partOf('nota-2'), { quantity: 1 }), order: { id: 'nota-2', status: 'open' } };
   const open = { order: left.order, lines: [left.line], modifiers: [], components: [], discounts: [] };
   const local = new Map([['nota-2', open]]);
-  const facts = { local, told: new Map(), portions: [left] } as unknown as BillsHere;
+  const facts = factsWith({ local, portions: [left] });
   const changes = new Map([['nota', { before, server, now }]]);
   settlePortions(changes, facts, {});
   expect(changes.get('nota-2')?.now.lines).toMatchObject([made]);
@@ -402,7 +406,7 @@ test('where dishes were paid on two bills, tablets that hear of these in another
   );
   const mattersIn = (bills: BillCopy[]) => {
     const changes = new Map(bills.map((now) => [String(now.order.id), { before: now, server: now, now }]));
-    const facts = { local: new Map(), told: new Map(), portions: [] } as unknown as BillsHere;
+    const facts = factsWith({});
     return billNotices(settlePortions(changes, facts, {})).map(({ orderId }) => orderId);
   };
   const matters = mattersIn(paidBills);
@@ -427,7 +431,7 @@ test('the rest of a divided dish that was made here stays made when another tabl
   const before = copy({}, dish(RICE, moved), dish(part, { quantity: 1, status: 'ready' }));
   const now = copy({ status: 'paid' }, dish(RICE));
   const changes = new Map([['nota', { before, server: now, now }]]);
-  const facts = { local: new Map(), told: new Map(), portions: [] } as unknown as BillsHere;
+  const facts = factsWith({});
   settlePortions(changes, facts, {});
   expect(changes.get('nota')!.now.lines).toMatchObject([{ quantity: 2, jumlah_dibuat: 1 }]);
 });
@@ -436,7 +440,7 @@ test('a dish that the server has moved to another bill, and only there, stays du
   const server = copy({ id: 'nota-2' }, dish(RICE, { order_id: 'nota-2' }));
   const changes = new Map([['nota-2', { before: copy({ id: 'nota-2' }), server, now: server }]]);
   const portions = [{ line: dish(RICE), order: { id: 'nota', status: 'open' } }];
-  const facts = { local: new Map(), told: new Map(), portions } as unknown as BillsHere;
+  const facts = factsWith({ portions });
   settlePortions(changes, facts, {});
   expect(changes.get('nota-2')!.now.lines).toEqual(server.lines);
 });
@@ -466,7 +470,7 @@ test.each([
   const broughtBack = { sebelum, pada: EARLY };
   const ubahan = { [`${String(part.id)}.batal`]: broughtBack };
   const told = new Map([['nota-2', { isi: factsOf(server), ubahan }]]);
-  const facts = { local: new Map(), told, portions } as unknown as BillsHere;
+  const facts = factsWith({ told, portions });
   settlePortions(changes, facts, {});
   expect(isCalledOff(changes.get('nota-2')!.now.lines[0]!)).toBe(isTakenOff);
 });
@@ -482,7 +486,7 @@ test.each([
   const changes = new Map([['nota-2', { before: now, server, now }]]);
   const refused = { id: 'nota', status: 'paid', is_dirty: 1, push_gagal: 1 };
   const portions = [{ line: dish(RICE), order: refused }];
-  const facts = { local: new Map(), told: new Map(), portions } as unknown as BillsHere;
+  const facts = factsWith({ portions });
   settlePortions(changes, facts, {});
   expect(changes.get('nota-2')!.now.lines[0]!.cancel_reason).toBe(reason);
 });
@@ -491,7 +495,7 @@ test('what is weighed anew on another tablet has its new weight', () => {
   const before = copy({}, dish(RICE, { quantity: 1.25, satuan: 'kg' }));
   const server = copy({}, dish(RICE, { quantity: 2, satuan: 'kg' }));
   const changes = new Map([['nota', { before, server, now: server }]]);
-  const facts = { local: new Map(), told: new Map(), portions: [] } as unknown as BillsHere;
+  const facts = factsWith({});
   settlePortions(changes, facts, {});
   expect(changes.get('nota')!.now.lines).toEqual(server.lines);
 });
@@ -500,7 +504,7 @@ test('a new dish that nobody else has heard of is missed when the bill that it h
   const before = copy({}, dish(partOf('nota'), { synced_at: null }));
   const now = copy({ status: 'paid' });
   const portions = before.lines.map((line) => ({ line, order: before.order }));
-  const facts = { local: new Map(), told: new Map(), portions } as unknown as BillsHere;
+  const facts = factsWith({ portions });
   const changes = new Map([['nota', { before, server: now, now }]]);
   const told = settlePortions(changes, facts, {});
   expect(told).toMatchObject([{ kind: 'missing', quantity: 2 }]);
@@ -514,7 +518,7 @@ test.each([
   const bill = copy({ status }, dish(RICE, { cancelled: 1, cancel_reason }));
   const changes = new Map<string, BillChange>();
   const portions = bill.lines.map((line) => ({ line, order: bill.order }));
-  const facts = { local: new Map([['nota', bill]]), portions } as unknown as BillsHere;
+  const facts = factsWith({ local: new Map([['nota', bill]]), portions });
   callOffAgain(changes, facts, { [RICE]: 'Menu habis' });
   expect(changes.get('nota')?.now.lines[0]).toEqual(now && expect.objectContaining(now));
 });
@@ -530,7 +534,7 @@ test('of two portions that leave an unpaid bill, only the one that was refused c
     ['nota', { before, server: now, now }],
     ['nota-2', { before: other, server: other, now: other }],
   ]);
-  const facts = { local: new Map(), told: new Map(), portions: [] } as unknown as BillsHere;
+  const facts = factsWith({});
   settlePortions(changes, facts, {});
   const reasons = changes.get('nota-2')!.now.lines.map(({ cancel_reason }) => cancel_reason);
   expect(new Set(reasons)).toEqual(new Set([off.cancel_reason, ALREADY_MOVED]));
@@ -542,7 +546,7 @@ test('guests who paid on two bills for portions that were called off get back fr
     order: { id, status: 'paid', created_at: id },
   }));
   const portions = [...paid, { line: dish(RICE, off), order: { id: 'nota', status: 'open' } }];
-  const facts = { local: new Map(), told: new Map(), portions } as unknown as BillsHere;
+  const facts = factsWith({ portions });
   const troubles = settlePortions(new Map(), facts, {}).map((one) => [
     one.order.id,
     'line' in one && one.quantity,
@@ -564,7 +568,7 @@ test('of a dish that was made once, the portion that is paid is made, though the
     ['nota', { before, server: now, now }],
     ['nota-2', { before: other, server: other, now: other }],
   ]);
-  const facts = { local: new Map(), told: new Map(), portions: [] } as unknown as BillsHere;
+  const facts = factsWith({});
   settlePortions(changes, facts, {});
   const [paid, left] = ['nota', 'nota-2'].map((id) => changes.get(id)!.now.lines.at(-1)!);
   expect([paid!.status, left!.cancel_reason]).toEqual(['ready', off.cancel_reason]);

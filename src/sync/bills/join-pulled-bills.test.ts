@@ -46,8 +46,8 @@ beforeEach(async () => {
 });
 
 async function join(pulled: PulledTables): Promise<void> {
-  const bills = await findPulledBills(pulled, new Set());
-  expect(await joinPulledBills(bills, pulled, await loadPulledColumns())).toEqual([]);
+  const bills = await findPulledBills(pulled);
+  expect((await joinPulledBills(bills, pulled, await loadPulledColumns())).size).toBe(0);
 }
 
 test('a dish that is called off while the server’s copy of its bill is joined stays so', async () => {

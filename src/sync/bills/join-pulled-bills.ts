@@ -1,5 +1,6 @@
 import * as background from '@/db/background';
 import { writeChecked } from '@/db/checked-change';
+import { isFatalDbError } from '@/db/resilient-batch';
 import { familyOf } from '@/lib/derived-id';
 import { technicalTextOf } from '@/lib/message-of';
 import { firstNoticeStatement } from '@/services/kitchen/kept-notices';
@@ -32,30 +33,40 @@ import {
 } from './stray-discounts';
 import { changeStatements } from './write-bills';
 
+/** By the bills that couldn't be joined: why. */
+export type RefusedBills = ReadonlyMap<string, string>;
+
 /**
  * The server's copies of bills that people may have changed here, joined with what stands here. What follows for
- * other bills, and what people must hear of it, is written in the same moment. Gives the bills that this database
- * refuses.
+ * other bills, and what people must hear of it, is written in the same moment. One over which this fails doesn't hold up
+ * the others.
  */
 export async function joinPulledBills(
   bills: PulledBills,
   pulled: PulledTables,
   columns: PulledColumns,
-): Promise<string[]> {
+): Promise<RefusedBills> {
   const servers = copiesOf(pulled);
-  if (bills.families.size === 0 && servers.size === 0) return [];
+  const refused = new Map<string, string>();
+  if (bills.families.size === 0 && servers.size === 0) return refused;
   const leftOut = await readComingDishes(background.query);
+  const joinAll = (copies: ReadonlyMap<string, BillCopy>) => join({ ...bills, leftOut }, copies, columns);
   try {
-    await join({ ...bills, leftOut }, servers, columns);
-    return [];
+    await joinAll(servers);
   } catch (error) {
-    if (!/constraint failed/i.test(technicalTextOf(error))) throw error;
-    const refused: string[] = [];
+    console.warn('[sync] nota pusat tidak bisa disatukan dengan yang ada di sini', reasonIn(error));
     for (const [id, server] of servers) {
-      await join({ ...bills, leftOut }, new Map([[id, server]]), columns).catch(() => refused.push(id));
+      await joinAll(new Map([[id, server]])).catch((slip) => void refused.set(id, reasonIn(slip)));
     }
-    return refused;
   }
+  return refused;
+}
+
+/** A database that can't write holds up everything. */
+function reasonIn(error: unknown): string {
+  const reason = technicalTextOf(error);
+  if (isFatalDbError(reason)) throw error;
+  return reason;
 }
 
 async function join(

@@ -22,18 +22,13 @@ export interface PulledBills {
   families: ReadonlySet<string>;
 }
 
-export async function findPulledBills(
-  { orders = [], order_items = [] }: PulledTables,
-  unjoinable: ReadonlySet<string>,
-): Promise<PulledBills> {
+export async function findPulledBills({ orders = [], order_items = [] }: PulledTables): Promise<PulledBills> {
   const here = await query<{ id: string; isSettled: number }>(
     `SELECT id, status NOT IN ${statusList([...UNPAID_STATUSES, 'cancelled'])} AS isSettled FROM orders
      WHERE id IN (SELECT value FROM json_each(?))`,
     [JSON.stringify(orders.map(({ id }) => id))],
   );
-  const joined = new Set(
-    here.filter(({ id, isSettled }) => !isSettled && !unjoinable.has(id)).map(({ id }) => id),
-  );
+  const joined = new Set(here.filter(({ isSettled }) => !isSettled).map(({ id }) => id));
   const known = new Set(here.map(({ id }) => id));
   const news = orders.filter(({ id }) => !known.has(textOf(id)));
   const unknown = new Set(news.map(({ id }) => textOf(id)));

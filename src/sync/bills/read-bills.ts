@@ -1,11 +1,20 @@
 import type { Query } from '@/db/database';
+import { isUnheardPayment } from '@/db/refused-rows';
 import type { Tables } from '@/db/rows';
 import { familyOf, isFirstOfFamily } from '@/lib/derived-id';
 import { groupBy } from '@/lib/group-by';
-import { textOf } from '@/lib/parse-object';
+import { parseObject, textOf } from '@/lib/parse-object';
 import { readStates } from '@/services/order/bill/change-order';
 import type { PulledRow } from '@/sync/ground/statement';
-import { copiesOf, isCalledOff, isSettled, isUnpaid, type BillCopy } from './bill-copy';
+import {
+  copiesOf,
+  isCalledOff,
+  isSettled,
+  isUnpaid,
+  linesIn,
+  type BillCopy,
+  type BillFacts,
+} from './bill-copy';
 import { lateLines } from './late-lines';
 import { isMoved } from './line-reasons';
 import type { Portion } from './portions';
@@ -59,6 +68,7 @@ export async function readFacts(read: Query, joined: string[], families: string[
     local,
     told,
     portions: portions.map((one) => ({ ...one, isLate: late.has(one.line.id) })),
+    paidElsewhere: await readPaidElsewhere(read),
     outlets: new Map(outlets.map((outlet) => [outlet.id, outlet])),
     drawers: new Map(drawers.map(({ id, name }) => [id, name])),
     released: new Set(released.map(({ id }) => id)),
@@ -81,6 +91,22 @@ async function readPaidLines(read: Query, portions: readonly Portion[]): Promise
     [JSON.stringify([...paid])],
   );
   return groupBy(lines, ({ order_id }) => order_id);
+}
+
+/**
+ * What another tablet has taken money for with a bill that was paid here, too: only the note of what the server says
+ * tells. Like what comes late to a payment, it isn't due elsewhere, and whoever took that money sees to the rest.
+ */
+async function readPaidElsewhere(read: Query): Promise<Portion[]> {
+  const bills = await read<{ id: string; isi: string }>(
+    `SELECT nota.id, isi FROM orders AS nota CROSS JOIN nota_pusat ON order_id = nota.id
+     WHERE ${isUnheardPayment('nota')}`,
+  );
+  return bills.flatMap(({ id, isi }) => {
+    const facts = parseObject(isi) as BillFacts;
+    const order = { id, status: facts.status };
+    return isSettled(order) ? linesIn(facts).map((line) => ({ line, order, isLate: true })) : [];
+  });
 }
 
 async function readCopies(read: Query, ids: readonly string[]): Promise<Map<string, BillCopy>> {

@@ -30,7 +30,7 @@ export function settlePortions(
   facts: BillsHere,
   leftOut: LeftOutDishes,
 ): BillTrouble[] {
-  const { local, portions } = facts;
+  const { local, portions, paidElsewhere } = facts;
   const elsewhere = portions.filter(({ order }) => !changes.has(textOf(order.id)));
   const inChange = [...changes.values()].flatMap(({ now }) => {
     const late = lateLines(now);
@@ -39,6 +39,7 @@ export function settlePortions(
   // The server may have moved a line to a bill of its own. It counts once, where the server says that it stands.
   const rowsById = new Map([...elsewhere, ...inChange].map((row) => [row.line.id, row]));
   const ofFamily = groupBy([...rowsById.values()], ({ line }) => familyOf(textOf(line.id)));
+  const takenOf = groupBy(paidElsewhere, ({ line }) => familyOf(textOf(line.id)));
   const goneOf = groupBy(goneDishes(changes), ({ line }) => familyOf(textOf(line.id)));
   const troubles: BillTrouble[] = [];
   for (const family of new Set([...ofFamily.keys(), ...goneOf.keys()])) {
@@ -54,7 +55,8 @@ export function settlePortions(
       continue;
     }
     const paidAgain = rows.filter((row) => stateOf(row) === 'paid' && textOf(row.line.id) in leftOut);
-    const { kept, overpaid, missing } = allotPortions(rows, ordered, [...calledOff, ...paidAgain]);
+    const places = [...rows, ...(takenOf.get(family) ?? [])];
+    const { kept, overpaid, missing } = allotPortions(places, ordered, [...calledOff, ...paidAgain]);
     const refusal = refusalOf(calledOff);
     let off = countPortions(calledOff);
     for (const portion of rows) {

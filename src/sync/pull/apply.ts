@@ -15,7 +15,7 @@ import type { SyncProgress } from '@/sync/push/push.service';
 import { guestsWhoLeftStatements } from '@/services/order/ground/deposit';
 import { tellLostDeposits } from '@/sync/crossed/lost-deposits';
 import { correctNotices } from '@/sync/bills/correct-notices';
-import { joinPulledBills } from '@/sync/bills/join-pulled-bills';
+import { joinPulledBills, type RefusedBills } from '@/sync/bills/join-pulled-bills';
 import { noteLeftOutDishes } from '@/sync/bills/pulled-bills';
 import { joinPulledRows } from '@/sync/rows/join-pulled-rows';
 import { tellOutpaidDishes } from '@/sync/bills/outpaid-bills';
@@ -28,6 +28,7 @@ import { giveBackPoints } from '@/sync/crossed/returned-points';
 import { settleCrossedChanges } from '@/sync/crossed/halves';
 import { reconciliationDecisionStatements } from './decisions';
 import { keepsClosedPlaces, occupyTablesStatements, reopenPlacesWithGuests } from './floor';
+import { heldBillStatements, withHeldBills } from './held-bills';
 import { HELD_ROWS_KEY, type HeldPullRow, type RefusedUnit } from './held-rows';
 import { keptSumsStatements } from './kept-sums';
 import { noticeStatements } from './notices';
@@ -73,17 +74,10 @@ export async function applyPullAnswer(
   answer: PulledRow,
   question: PullQuestion,
   onProgress?: SyncProgress,
-  unjoinable: ReadonlySet<string> = new Set(),
 ): Promise<AppliedPull> {
-  const facts = await readPullFacts(outletId, answer, question, unjoinable);
+  const facts = await readPullFacts(outletId, answer, question);
   const plan = await look(facts, onProgress);
   const written = await write(facts, plan);
-  const { refused } = written.bills;
-  // Of these a book is kept like of all rows that this database refuses.
-  if (refused.length > 0) {
-    const known = new Set([...unjoinable, ...refused]);
-    return applyPullAnswer(outletId, answer, question, onProgress, known);
-  }
   await follow(facts);
   return keepBooks(facts, plan, written);
 }
@@ -102,8 +96,8 @@ async function look(facts: PullFacts, onProgress?: SyncProgress): Promise<PullPl
 async function write(facts: PullFacts, plan: PullPlan): Promise<WrittenAnswer> {
   const refused = await writePlan(plan);
   await keepPaidLines();
+  await tellOutpaidDishes(facts.tables);
   const bills = await joinBills(facts);
-  if (bills.refused.length > 0) return { refused, bills };
   await joinPulledRows(facts.tables);
   await runBatch([
     ...occupyTablesStatements(facts.tables.orders, facts.bills.arrived),
@@ -119,7 +113,6 @@ async function follow({ answer, tables }: PullFacts): Promise<void> {
   const isLastPart = answer.masih_ada !== true;
   if (isLastPart) await tellLostDeposits();
   await followPassedDishes(tables, isLastPart);
-  await tellOutpaidDishes(tables);
   if (isLastPart) await correctNotices();
   if (isLastPart) await forgetRefusedPayments();
   await takeOutDoubledReturns(tables);
@@ -137,7 +130,7 @@ async function keepBooks(
   const { cursor, answer, tables } = facts;
   tellCounts(plan);
   const accepted = await keepWhatWaits(plan, refused);
-  const held = await rememberHeldRows(plan, facts, refused);
+  const held = await rememberHeldRows(plan, facts, refused, bills.refused);
   if (shouldHoldCursor(plan.executed, refused, facts.held)) {
     console.info('[sync] kursor transaksi ditahan satu putaran karena ada baris master yang baru ditolak');
     cursor.hold();
@@ -173,7 +166,7 @@ async function joinBills({
   bills,
   lists,
   columns,
-}: PullFacts): Promise<Pick<CheckedTransactions, 'indukBelumAda'> & { refused: string[] }> {
+}: PullFacts): Promise<Pick<CheckedTransactions, 'indukBelumAda'> & { refused: RefusedBills }> {
   const ofBills = (rows: readonly PulledRow[] = [], column = 'id') =>
     rows.filter((row) => bills.joined.has(textOf(row[column])) || bills.arrived.has(textOf(row[column])));
   const order_items = ofBills(lists.order_items, 'order_id');
@@ -225,10 +218,11 @@ async function rememberHeldRows(
   plan: PullPlan,
   facts: PullFacts,
   refused: readonly RefusedUnit[],
+  refusedBills: RefusedBills,
 ): Promise<readonly HeldPullRow[]> {
   const { tables, wantsWhole } = facts;
   const { checked, dilepas } = plan.masters;
-  const held = heldAfter(plan, facts, refused);
+  const held = withHeldBills(heldAfter(plan, facts, refused), facts, refusedBills);
   const hasReopened = await reopenPlacesWithGuests();
   const isComplete =
     !hasReopened &&
@@ -244,6 +238,7 @@ async function rememberHeldRows(
       ? [gotWholeMastersStatement(isComplete)]
       : gotSomeMastersStatements(isComplete)),
     ...(await keptSumsStatements(facts.lists, !facts.answer.outlet)),
+    ...heldBillStatements(facts, refusedBills),
   ]);
   if (refused.length > 0) {
     console.warn('[sync] baris pusat ditolak basis data perangkat dan ditahan', refused);

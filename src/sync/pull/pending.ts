@@ -26,7 +26,12 @@ export type PendingPullEntry = {
   terakhir: string;
   gagal: number;
   pesan: string;
-} & ({ jenis: 'baris'; isi: PulledRow | null } | { jenis: 'pernyataan'; pernyataan: PullStatement[] });
+} & (
+  | { jenis: 'baris'; isi: PulledRow | null }
+  | { jenis: 'pernyataan'; pernyataan: PullStatement[] }
+  /** A whole bill, which `held-bills` sees to. */
+  | { jenis: 'nota' }
+);
 
 const RETRIED_AT_ONCE = 20;
 const MERGED_AT_ONCE = 300;
@@ -52,7 +57,8 @@ export async function listPendingPulls(): Promise<PendingPullEntry[]> {
     }
     if (Array.isArray(stored))
       return { ...entry, jenis: 'pernyataan', pernyataan: stored as PullStatement[] };
-    const { isi } = recordOf(stored);
+    const { jenis, isi } = recordOf(stored);
+    if (jenis === 'nota') return { ...entry, jenis };
     return { ...entry, jenis: 'baris', isi: isi ? recordOf(isi) : null };
   });
 }
@@ -213,7 +219,7 @@ export async function applyPendingPulls(coverage: Coverage, retryAll: boolean): 
   let attempts = 0;
   for (const entry of await listPendingPulls()) {
     if (attempts >= RETRIED_AT_ONCE) return;
-    if (entry.jenis === 'baris' || entry.pernyataan.length === 0 || pendingPullCovered(entry, coverage))
+    if (entry.jenis !== 'pernyataan' || entry.pernyataan.length === 0 || pendingPullCovered(entry, coverage))
       continue;
     const rests = entry.gagal > 0 && now - Date.parse(entry.terakhir) < pendingPullBackoffMs(entry.gagal);
     if ((rests && !retryAll) || (await pendingPullTouchesDirtyRows(entry))) continue;
@@ -237,7 +243,7 @@ export async function applyPendingPulls(coverage: Coverage, retryAll: boolean): 
 
 function pendingPullCovered(entry: PendingPullEntry, { units, rows }: Coverage): boolean {
   if (units.has(entry.unit)) return true;
-  if (entry.jenis === 'baris') return rows.has(`${entry.tabel}:${entry.baris}`);
+  if (entry.jenis !== 'pernyataan') return rows.has(`${entry.tabel}:${entry.baris}`);
   return entry.pernyataan.some(({ tabel, baris }) => baris && rows.has(`${tabel}:${baris}`));
 }
 
@@ -269,7 +275,7 @@ async function pendingStatementsParentMissing(statements: readonly PullStatement
   return false;
 }
 
-function entryStatement(
+export function entryStatement(
   unit: string,
   entry: { tabel: string; baris: string; content: unknown; gagal: number; pesan: string },
 ): BatchStatement {
@@ -292,7 +298,7 @@ function entryStatement(
   };
 }
 
-function removalOf(units: readonly string[]): BatchStatement[] {
+export function removalOf(units: readonly string[]): BatchStatement[] {
   if (units.length === 0) return [];
   return [
     {

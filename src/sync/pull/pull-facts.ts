@@ -9,6 +9,7 @@ import { recordOf, textOf } from '@/lib/parse-object';
 import { findPulledBills, type PulledBills } from '@/sync/bills/pulled-bills';
 import { loadPulledColumns, type PulledColumns } from '@/sync/ground/pulled-columns';
 import type { PullCursor } from './cursor';
+import { readHeldBills, withRowsOf, type HeldBill } from './held-bills';
 import { readPullHoldStatus, type HeldPullRow, type PullHoldStatus } from './held-rows';
 import { withKeptSums } from './kept-sums';
 import { conflictKeyOf, type PulledRow, type PulledTables } from '@/sync/ground/statement';
@@ -39,6 +40,7 @@ export interface PullFacts extends PullQuestion, Schema {
   before: PullHoldStatus | null;
   held: readonly HeldPullRow[];
   bills: PulledBills;
+  heldBills: readonly HeldBill[];
   /** Whatever was refused or waits is tried again. */
   retryAll: boolean;
 }
@@ -49,11 +51,13 @@ export async function readPullFacts(
   outletId: string,
   answer: PulledRow,
   { cursor, wantsWhole }: PullQuestion,
-  unjoinable: ReadonlySet<string>,
 ): Promise<PullFacts> {
   const tables = tablesOf(answer);
   // Without a place everything comes anew.
-  const lists = cursor.place === '' ? tables : await withKeptSums(tables, !answer.outlet);
+  const changed = cursor.place === '' ? tables : await withKeptSums(tables, !answer.outlet);
+  const retryAll = isFirstPullSinceStart();
+  const heldBills = await readHeldBills(changed, retryAll);
+  const lists = withRowsOf(heldBills, changed);
   const columns = await loadPulledColumns();
   const { foreignKeys, references } = (schema ??= await readSchema());
   const before = await readPullHoldStatus(query);
@@ -69,8 +73,9 @@ export async function readPullFacts(
     references,
     before,
     held: before?.ditolak ?? [],
-    bills: await findPulledBills(lists, unjoinable),
-    retryAll: isFirstPullSinceStart(),
+    bills: await findPulledBills(lists),
+    heldBills,
+    retryAll,
   };
 }
 

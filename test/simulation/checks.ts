@@ -179,12 +179,17 @@ function strayDishes(
       ...counters.flatMap(({ tablet }) => tablet.database.selectValues(LISTED_LINES)),
     ].map((id) => familyOf(textOf(id))),
   );
+  // Whoever got all of their money back is no longer told of.
+  const isUndone = (id: string) => textOf(orders.get(id)?.refunded_at) !== '';
   return dishes.faults(
     lines,
     ({ name, orders }, family) =>
       orders.some(
         (id) =>
-          decided.has(id) || hasJoined(id) || counters.some(({ tablet }) => isListed(tablet.database, id)),
+          decided.has(id) ||
+          isUndone(id) ||
+          hasJoined(id) ||
+          counters.some(({ tablet }) => isListed(tablet.database, id)),
       ) ||
       disputed.has(family) ||
       notices.includes(name),

@@ -10,5 +10,9 @@ export const ALREADY_MOVED = 'Sudah ada di nota lain';
 export const splitReason = (number: string) => SPLIT_INTO + number;
 export const mergeReason = (number: string) => MERGED_INTO + number;
 
+/** Whether dishes have gone to the bill of this number. */
+export const namesBill = (reason: string, number: string) =>
+  [splitReason(number), mergeReason(number)].includes(reason);
+
 export const isMoveReason = (reason: string) =>
   [SPLIT_INTO, MERGED_INTO, ALREADY_MOVED].some((words) => reason.startsWith(words));

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { openTestDatabase } from '#test/database';
 import { promotion } from '#test/promotions';
 import { cartOf, cashSale, makeRent, openCounter, type Counter } from '#test/sale';
@@ -11,6 +11,7 @@ import { notaUntukDisatukan, satukanTagihan } from './bill-orders';
 import { hitungOpenBillKafe } from '@/lib/order/open-bill';
 import { daftarOpenBill } from './open-bills';
 import { billLainPembeli } from './other-bills';
+import * as takeOver from './take-over';
 
 let counter: Counter;
 beforeEach(async () => {
@@ -100,6 +101,17 @@ test('a bill of three orders is paid as one; what an earlier shift left stays by
   expect((await billLainPembeli(a)).map(({ cocok, orderIds }) => [cocok, ...orderIds])).toEqual([
     ['bill', old],
   ]);
+});
+
+test('an order that comes while the others of its bill are taken over stays with whoever holds it', async () => {
+  const GUEST = "tagihan_tamu_id = 't', tagihan_kode = '182'";
+  const [a, b] = [await openBill(GUEST), await openBill(GUEST)];
+  let late = '';
+  vi.spyOn(takeOver, 'holdOrder').mockImplementationOnce(async () => {
+    late = await openBill(`${GUEST}, owner_device_id = 'lain'`);
+  });
+  expect(await satukanTagihan(b, counter.owner)).toBe(a);
+  expect((await cards())[0]!.orderIds).toEqual([a, late]);
 });
 
 test('guests who order bit by bit pay what their list says: no promotion is found in all of it together', async () => {

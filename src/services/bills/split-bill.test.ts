@@ -78,6 +78,22 @@ describe('a part of a bill is paid by itself', () => {
     for (const id of [orderId, bayarId]) expect((await orderRow(id)).total).toBe(await cartTotal(id));
   });
 
+  test.each([
+    ['stays at its table', '', 'meja'],
+    [
+      'has none where that stands in another outlet',
+      "INSERT INTO outlets (id, name) VALUES ('cabang', 'Cabang'); UPDATE dining_rooms SET outlet_id = 'cabang'",
+      null,
+    ],
+  ])('a part of a bill %s', async (_, change, table_id) => {
+    const { orderId, lines } = await openBill(1, 1);
+    await execute(`UPDATE dining_tables SET id = 'meja' WHERE id = (SELECT MIN(id) FROM dining_tables);
+      UPDATE orders SET order_type = 'dine_in', table_id = 'meja'; ${change}`);
+    const choices = [{ id: lines[0]!.id, jumlah: 1 }];
+    const { baruId } = await pisahNotaTerbuka(orderId, choices, counter.owner);
+    expect(await orderRow(baruId)).toMatchObject({ table_id });
+  });
+
   test('a percentage on the bill is one of each part, in its rows too', async () => {
     const { orderId, lines } = await openBill(1, 2);
     const { subtotal } = await orderRow(orderId);

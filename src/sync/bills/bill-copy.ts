@@ -4,7 +4,7 @@ import { isByHand } from '@/lib/order/discount';
 import { textOf } from '@/lib/parse-object';
 import type { PulledRow, PulledTables } from '@/sync/ground/statement';
 import { factOf, type Fact } from '@/sync/ground/server-values';
-import { reasonOf, wasSeen } from './line-reasons';
+import { isMoved, reasonOf, wasSeen } from './line-reasons';
 
 /** An order with everything that belongs to it, as this tablet or the central server has it. */
 export interface BillCopy {
@@ -59,6 +59,10 @@ export const isUnpaid = ({ status }: PulledRow) => UNPAID_STATUSES.includes(text
 /** Paid, also where that was undone later. */
 export const isSettled = (order: PulledRow) => !isUnpaid(order) && order.status !== 'cancelled';
 export const isCalledOff = ({ cancelled }: PulledRow) => Boolean(cancelled);
+/** Joined to another bill, with all that was on it. */
+export const hasLeft = ({ order }: BillCopy) => !isUnpaid(order) && isMoved(order);
+/** A discount of the bill rather than of one dish. */
+export const isOffBill = ({ order_item_id }: PulledRow) => !order_item_id;
 
 /** By their ids. */
 export function copiesOf(tables: PulledTables): Map<string, BillCopy> {
@@ -87,7 +91,7 @@ const REASONS = ['batal', 'pindah', 'ganda'];
 export function factsOf(bill: BillCopy): BillFacts {
   const facts: Record<string, Fact> = {
     status: factOf(bill.order.status),
-    diskon: discountKey(bill.discounts.filter(({ order_item_id }) => !order_item_id)),
+    diskon: discountKey(bill.discounts.filter(isOffBill)),
   };
   for (const column of ENTRIES) facts[column] = factOf(bill.order[column]);
   for (const line of bill.lines) {

@@ -6,7 +6,7 @@ import { splitReason } from '@/lib/order/move-reasons';
 import { textOf } from '@/lib/parse-object';
 import type { PulledRow } from '@/sync/ground/statement';
 import { type BillChange, type BillsHere, unchanged } from './bill-change';
-import { isCalledOff, isSameGift, isUnpaid, type BillCopy } from './bill-copy';
+import { isCalledOff, isOffBill, isSameGift, isUnpaid, type BillCopy } from './bill-copy';
 import { givenBefore } from './told-bills';
 
 /**
@@ -33,11 +33,11 @@ export function followDividedDiscounts(
         const part = changes.get(id) ?? unchanged(local.get(id))!;
         const { order, discounts } = part.now;
         if (!isUnpaid(order) || !reasons.has(splitReason(textOf(order.local_order_number)))) continue;
-        const own = discounts.filter(isWhole);
+        const own = discounts.filter(isOffBill);
         // Else somebody has given the guests there something else since.
         const isAsDivided = seen.some((rows) => isSame(own, percentagesIn(rows)));
         if (!isAsDivided || isSame(own, given ? [given] : [])) continue;
-        const onDishes = discounts.filter((row) => !isWhole(row));
+        const onDishes = discounts.filter((row) => !isOffBill(row));
         const share = given ? [shareOf(given, part.now)] : [];
         changes.set(id, { ...part, now: { ...part.now, discounts: [...onDishes, ...share] } });
       }
@@ -52,10 +52,8 @@ function reasonsOfDivision(divided: BillCopy, whole: BillCopy): Set<string> {
   return new Set(gone.map(({ cancel_reason }) => textOf(cancel_reason)));
 }
 
-const isWhole = ({ order_item_id }: PulledRow) => !order_item_id;
-
 const percentagesIn = (discounts: readonly PulledRow[]) =>
-  discounts.filter((row) => isWhole(row) && isByHand(row) && row.value_type === 'percent');
+  discounts.filter((row) => isOffBill(row) && isByHand(row) && row.value_type === 'percent');
 
 const isSame = (some: readonly PulledRow[], others: readonly PulledRow[]) =>
   some.length === others.length && some.every((row, index) => isSameGift(row, others[index]!));

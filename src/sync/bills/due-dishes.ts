@@ -52,8 +52,8 @@ async function dueNotice(bill: unknown, late: readonly Portion[]): Promise<DueNo
 const familyIn = ({ line }: Portion) => familyOf(textOf(line.id));
 
 /**
- * Of each dish as many portions as nobody has paid or called off. Those on open bills give way to these, but not where
- * these were joined to them before the payment was heard of: then they are due there.
+ * Of each dish as many portions as nobody has paid or called off. While one stands on the paid bill, people are told of
+ * it, and the same portion on an open bill ends there. Once it was joined to an open bill, it is to be paid with that.
  */
 async function stillDue(dishes: readonly Portion[]): Promise<Portion[]> {
   const families = groupBy(dishes, familyIn);

@@ -11,9 +11,10 @@ import {
   CONTENT,
   ENTRIES,
   factsOf,
+  hasLeft,
   isCalledOff,
+  isOffBill,
   isSameFact,
-  isUnpaid,
   type BillCopy,
   type BillFacts,
 } from './bill-copy';
@@ -100,10 +101,10 @@ function withoutRefused({ local, server }: BillVersions): BillCopy {
 /** Whether this tablet has changed the fact, and the server's copy doesn't know it. */
 function choiceBetween({ local, server, told, released }: BillVersions): Choice {
   const [here, there] = [factsOf(local), factsOf(server)];
-  const given = server.discounts.filter((row) => !row.order_item_id && isByHand(row));
+  const given = server.discounts.filter((row) => isOffBill(row) && isByHand(row));
   const isTakenOff = given.length > 0 && given.every(({ id }) => released.has(textOf(id)));
   // The server takes off a discount by hand only where a tablet names it: nobody undoes this one unawares.
-  const isKept = local.discounts.some((row) => !row.order_item_id && isByHand(row));
+  const isKept = local.discounts.some((row) => isOffBill(row) && isByHand(row));
   const isLater = textOf(local.order.updated_at) > textOf(server.order.updated_at);
   return (fact) => {
     const [mine, theirs] = [valueIn(here, fact), valueIn(there, fact)];
@@ -134,7 +135,6 @@ function choiceBetween({ local, server, told, released }: BillVersions): Choice 
   };
 }
 
-const hasLeft = ({ order }: BillCopy) => !isUnpaid(order) && isMoved(order);
 const valueIn = (facts: BillFacts, fact: string) => facts[fact] ?? null;
 
 function joinLines({ local, server, told }: BillVersions, choose: Choice): PulledRow[] {

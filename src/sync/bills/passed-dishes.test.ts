@@ -39,3 +39,16 @@ test.each([
     expect((await listKeptNotices()).map(({ judul }) => judul)).toEqual(notices);
   },
 );
+
+test.each([
+  ['is told of', 'open', 1],
+  ['isn’t due where the bill was called off with all that was on it', 'cancelled', 0],
+])('a dish that others had ordered for a bill that was paid here %s', async (_, status, notices) => {
+  await execute("UPDATE orders SET is_dirty = 1 WHERE id = 'nota'");
+  const order = { id: 'nota', status, local_order_number: 'K1-1' };
+  const dish = { id: TEA, order_id: 'nota', name: 'Teh', quantity: 1 };
+  await followPassedDishes({ orders: [order], order_items: [dish] }, true);
+  await execute('UPDATE orders SET is_dirty = 0');
+  await followPassedDishes({}, true);
+  expect(await listKeptNotices()).toHaveLength(notices);
+});

@@ -46,7 +46,8 @@ const sumOf = (portions: readonly Portion[]) => portions.reduce((sum, one) => su
 
 /** In thousandths. */
 export function countPortions(portions: readonly Portion[]): number {
-  // Called off, or paid, while another tablet divided it, and again with the rest that was left there.
+  // One tablet has called off the whole dish, or paid it, while another one divided it: with the rest that this one left
+  // on the bill, some portions are called off or paid in two rows.
   const isTwice = (portion: Portion, rest: Portion) =>
     tailOf(textOf(rest.line.id)) === tailFor(textOf(portion.line.id), 'sisa') &&
     stateOf(rest) === stateOf(portion) &&

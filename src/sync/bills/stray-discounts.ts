@@ -1,13 +1,23 @@
-import { ALREADY_MOVED } from '@/lib/order/move-reasons';
+import { ALREADY_MOVED, namesBill } from '@/lib/order/move-reasons';
 import type { PulledRow } from '@/sync/ground/statement';
 import { familyOf, isFirstOfFamily, relatedId } from '@/lib/derived-id';
 import { holdsHere } from '@/sync/ground/own-changes';
 import type { Fact } from '@/sync/ground/server-values';
 import { isByHand } from '@/lib/order/discount';
 import { textOf } from '@/lib/parse-object';
-import { factsOf, givenIn, isCalledOff, isSameGift, isSettled, isUnpaid, type BillCopy } from './bill-copy';
+import {
+  factsOf,
+  givenIn,
+  hasLeft,
+  isCalledOff,
+  isOffBill,
+  isSameGift,
+  isSettled,
+  isUnpaid,
+  type BillCopy,
+} from './bill-copy';
 import type { BillTrouble } from './bill-notices';
-import { isMoved, isTwinBill } from './line-reasons';
+import { isTwinBill } from './line-reasons';
 import type { Portion } from './portions';
 import { RUN_MS, type ToldBill } from './told-bills';
 import { type BillsHere, type BillChange, unchanged } from './bill-change';
@@ -25,7 +35,7 @@ export function moveStrayDiscounts(
     const { discounts } = change.now;
     const left = whenItLeft(change);
     if (!left) continue;
-    const stray = hasLeft(change.now) ? discounts.filter(isWhole) : [];
+    const stray = hasLeft(change.now) ? discounts.filter(isOffBill) : [];
     const replaced = replacedAmounts(change, told.get(id));
     if (stray.length + replaced.length === 0) continue;
     const isTarget = isNextBill(left, portions);
@@ -77,7 +87,10 @@ export function moveStrayFees(changes: Map<string, BillChange>, facts: BillsHere
   }
 }
 
-/** Of the fee that came along with a bill's dishes: somebody may have taken it off there who hadn't heard of that. */
+/**
+ * A bill was joined to the next with its fee, while another tablet changed or took off the fee on the old one. Gives what
+ * is left of it, by whoever's version holds.
+ */
 function feeLeft({ before, server }: BillChange, told: ToldBill | undefined, came: number): number {
   const isJoinedHere = !isUnpaid(before.order);
   if (!told || !server || isJoinedHere === !isUnpaid(server.order)) return came;
@@ -97,10 +110,9 @@ function feeLeft({ before, server }: BillChange, told: ToldBill | undefined, cam
   return isMine ? mine! : theirs!;
 }
 
-/** As it joined another bill: what is ordered for it meanwhile opens it again, with that alone. */
+/** The bill as it joined another one. It may be open again since, with what was ordered for it at that moment. */
 const whenItLeft = ({ now, before, server }: BillChange) =>
   [now, before, server].find((bill) => bill && hasLeft(bill));
-const hasLeft = ({ order }: BillCopy) => !isUnpaid(order) && isMoved(order);
 const feeOn = ({ order }: BillCopy) => Number(order.delivery_fee ?? 0);
 
 const withFee = (change: BillChange, delivery_fee: number): BillChange => ({
@@ -119,7 +131,10 @@ function nextOpenBill(
   );
 }
 
-/** Where all dishes of a bill were found on the next one, only they tell which that is, or where they stand now. */
+/**
+ * Whether the other bill is the one that this has joined. Its own reason names that, or where it ended only because all
+ * its dishes stood elsewhere, theirs do; else it is the one on which they stand now.
+ */
 function isNextBill({ order, lines }: BillCopy, portions: readonly Portion[]): (other: PulledRow) => boolean {
   const reasons = isTwinBill(order)
     ? lines.map(({ cancel_reason }) => textOf(cancel_reason))
@@ -127,7 +142,7 @@ function isNextBill({ order, lines }: BillCopy, portions: readonly Portion[]): (
   const isNamed = reasons.some((reason) => reason !== ALREADY_MOVED);
   const holders = new Set(isNamed ? [] : whereStand(lines, portions));
   return ({ id, local_order_number: number }) =>
-    isNamed ? reasons.some((reason) => reason.endsWith(` ${textOf(number)}`)) : holders.has(id);
+    isNamed ? reasons.some((reason) => namesBill(reason, textOf(number))) : holders.has(id);
 }
 
 function whereStand(lines: readonly PulledRow[], portions: readonly Portion[]): unknown[] {
@@ -137,16 +152,19 @@ function whereStand(lines: readonly PulledRow[], portions: readonly Portion[]): 
     .map(({ order }) => order.id);
 }
 
-/** What was given by hand before the bill was joined, and was taken off by somebody who hadn't heard of that. */
+/**
+ * One tablet has joined the bill to the next, with what was given on it by hand, and another one has taken that off the
+ * old bill: these amounts go from the next one, too.
+ */
 function replacedAmounts({ before, server }: BillChange, told: ToldBill | undefined): unknown[] {
   const stayed = [before, server].find((bill) => bill && isUnpaid(bill.order));
-  const isGiven = (one: PulledRow) => stayed?.discounts.some((row) => isWhole(row) && isSameGift(row, one));
+  const isGiven = (one: PulledRow) => stayed?.discounts.some((row) => isOffBill(row) && isSameGift(row, one));
   const replaced = stayed ? givenIn(told?.isi.diskon).filter((one) => !isGiven(one)) : [];
   return replaced.map(({ amount }) => amount);
 }
 
 /** By hand, from another bill. */
-const hasCome = (row: PulledRow) => isWhole(row) && isByHand(row) && !isFirstOfFamily(textOf(row.id));
+const hasCome = (row: PulledRow) => isOffBill(row) && isByHand(row) && !isFirstOfFamily(textOf(row.id));
 
 /** What has gone along with the dishes to another bill isn't given on the first one as well, nor after its payment. */
 export function dropDoubledDiscounts(changes: Map<string, BillChange>, { local }: BillsHere): void {
@@ -155,7 +173,7 @@ export function dropDoubledDiscounts(changes: Map<string, BillChange>, { local }
     return {
       id,
       change,
-      families: change.now.discounts.filter(isWhole).map(({ id }) => familyOf(textOf(id))),
+      families: change.now.discounts.filter(isOffBill).map(({ id }) => familyOf(textOf(id))),
     };
   });
   const paid = new Set(
@@ -172,7 +190,7 @@ export function dropDoubledDiscounts(changes: Map<string, BillChange>, { local }
           (isUnpaid(other.change.now.order) && other.id < id && !haveGone(other.change, change))),
     );
     const gone = new Set([...paid, ...others.flatMap(({ families }) => families)]);
-    const left = discounts.filter((row) => !isWhole(row) || !gone.has(familyOf(textOf(row.id))));
+    const left = discounts.filter((row) => !isOffBill(row) || !gone.has(familyOf(textOf(row.id))));
     if (left.length < discounts.length) {
       changes.set(id, { ...change, now: { ...change.now, discounts: left } });
     }
@@ -181,11 +199,10 @@ export function dropDoubledDiscounts(changes: Map<string, BillChange>, { local }
 
 /** Whether dishes of the first bill stand on the other. */
 function haveGone({ now: { lines } }: BillChange, { now: { order } }: BillChange): boolean {
-  const place = ` ${textOf(order.local_order_number)}`;
-  return lines.some((line) => isMoved(line) && textOf(line.cancel_reason).endsWith(place));
+  const number = textOf(order.local_order_number);
+  return lines.some(({ cancel_reason }) => namesBill(textOf(cancel_reason), number));
 }
 
-const isWhole = ({ order_item_id }: PulledRow) => !order_item_id;
 /** Also where it was saved anew since. */
 const isSameDiscount = (one: PulledRow, other?: PulledRow) =>
   other !== undefined && familyOf(textOf(one.id)) === familyOf(textOf(other.id));
@@ -198,7 +215,7 @@ export function discountedBills(
   { discounted }: BillsHere,
 ): BillsHere['discounted'] {
   const now = [...changes].map(
-    ([id, change]) => [id, worthOf(change.now.discounts.filter(isWhole))] as const,
+    ([id, change]) => [id, worthOf(change.now.discounts.filter(isOffBill))] as const,
   );
   return new Map([...discounted, ...now]);
 }
@@ -215,33 +232,33 @@ export function lostDiscounts(
       ([id, { order, discounts }]) =>
         id !== billId &&
         order.status !== 'cancelled' &&
-        discounts.some((row) => isWhole(row) && isSameDiscount(row, discount)),
+        discounts.some((row) => isOffBill(row) && isSameDiscount(row, discount)),
     );
   return [...changes].flatMap(([id, { before, now }]): BillTrouble[] => {
     if (!isSettled(now.order)) return [];
     const known = told.get(id);
     const isOwn = factsOf(before).diskon !== (known?.isi.diskon ?? null) || Boolean(known?.ubahan.diskon);
-    const [mine, theirs] = [before, now].map(({ discounts }) => worthOf(discounts.filter(isWhole)));
-    const [discount] = before.discounts.filter(isWhole);
+    const [mine, theirs] = [before, now].map(({ discounts }) => worthOf(discounts.filter(isOffBill)));
+    const [discount] = before.discounts.filter(isOffBill);
     const onDishes = now.lines.reduce(
       (sum, line) => sum + (isCalledOff(line) ? 0 : Number(line.discount_amount ?? 0)),
       0,
     );
     const wasGiven = Number(now.order.discount_amount ?? 0) - onDishes;
-    const isKnown = now.discounts.some((row) => isWhole(row) && isSameDiscount(row, discount));
-    // Who takes money asks the server first, and makes one of what was given on several tablets.
+    const isKnown = now.discounts.some((row) => isOffBill(row) && isSameDiscount(row, discount));
+    // Whoever takes the money asks the server before, and stores as one discount what several tablets had given.
     const wasTold = factsOf(before).diskon === (known?.isi.diskon ?? null);
     const isPaidWithout =
       (isKnown || wasTold ? mine! > theirs! : mine !== theirs) || wasGiven < Number(discount?.amount);
-    // Of what has been ordered since, a percentage would be more.
+    // The same percentage of fewer dishes is less money, and no less of a discount.
     const isShareGiven =
       discount?.value_type === 'percent' &&
-      now.discounts.some((row) => isWhole(row) && isSameGift(row, discount));
+      now.discounts.some((row) => isOffBill(row) && isSameGift(row, discount));
     // Beside what was given by hand, nobody gets a voucher or a promotion, nor the other way round where it was known.
     const isOutdone = (one: PulledRow) =>
       now.discounts.some(
         (row) =>
-          isWhole(row) && isByHand(row) !== isByHand(one) && (isByHand(row) || isSameDiscount(row, one)),
+          isOffBill(row) && isByHand(row) !== isByHand(one) && (isByHand(row) || isSameDiscount(row, one)),
       );
     // The cashier may have seen it, and taken it off on purpose.
     const sentAt = wasTold ? known?.ubahan.diskon?.pada : undefined;

@@ -2,7 +2,7 @@ import { familyOf } from '@/lib/derived-id';
 import { isByHand } from '@/lib/order/discount';
 import { textOf } from '@/lib/parse-object';
 import type { PulledRow } from '@/sync/ground/statement';
-import { factsOf, givenIn, isSameFact, isSameGift, type BillCopy } from './bill-copy';
+import { factsOf, givenIn, isOffBill, isSameFact, isSameGift, type BillCopy } from './bill-copy';
 import type { BillVersions, Choice } from './join-bill';
 import { givenBefore } from './told-bills';
 
@@ -11,7 +11,7 @@ import { givenBefore } from './told-bills';
  * choice.
  */
 export function wholeDiscounts({ local, server, told, released }: BillVersions, choose: Choice): PulledRow[] {
-  const whole = ({ discounts }: BillCopy) => discounts.filter(({ order_item_id }) => !order_item_id);
+  const whole = ({ discounts }: BillCopy) => discounts.filter(isOffBill);
   const inPlace = inPlaceOfOther(whole(local), whole(server));
   if (inPlace.length > 0) return inPlace;
   // A copy that the server had made before may tell of none, or of those that have gone to another bill since.

@@ -10,6 +10,7 @@ import { billContent } from '@/services/order/ground/bill-content';
 import type { StoredBill } from '@/services/order/ground/stored-bill';
 import { orderTotalsColumns } from '@/services/order/bill/recompute-totals';
 import type { PulledRow } from '@/sync/ground/statement';
+import { timeAfter } from '@/sync/ground/own-changes';
 import { buildUpsert } from '@/sync/ground/upsert';
 import type { PulledColumns } from '@/sync/ground/pulled-columns';
 import { factsOf, isSameBill, isSettled, isUnpaid, type BillCopy } from './bill-copy';
@@ -118,9 +119,9 @@ function toldStatement(
  */
 function reckoned({ before, server, now }: BillChange, outlet?: Tables['outlets']): PulledRow {
   const told = server ?? (isSettled(before.order) ? before : undefined);
-  const toldAt = Date.parse(textOf(told?.order.updated_at));
-  const later = toldAt ? new Date(toldAt + 1).toISOString() : serverNowIso();
-  const updated_at = [later, textOf(before.order.updated_at)].toSorted().at(-1);
+  const updated_at = told
+    ? timeAfter(before.order, told.order)
+    : [serverNowIso(), textOf(before.order.updated_at)].toSorted().at(-1);
   const order = { ...now.order, updated_at };
   if (!outlet || !isUnpaid(order)) return order;
   const lines = now.lines as unknown as StoredBill['lines'];

@@ -1,3 +1,7 @@
+import { textOf } from '@/lib/parse-object';
+import { serverNowIso } from '@/lib/server-clock';
+import type { PulledRow } from './statement';
+
 /**
  * Copies from the central server travel late: one may come from a tablet that hadn't heard of what was changed here. So
  * each tablet notes what the server last said of a bill, a person or a booking, and what had stood there before its own
@@ -30,7 +34,7 @@ export interface TwoVersions<Value> {
   mineAt: string;
   theirsAt: string;
   isOlder: boolean;
-  /** So long before it arrives, another tablet may have read what it sends. */
+  /** So old may be what another tablet sends: a change that the server took from here since then isn't in it. */
   runMs: number;
   isSame: (one: Value, other: Value) => boolean;
 }
@@ -43,9 +47,18 @@ export function holdsHere<Value>(versions: TwoVersions<Value>): boolean {
   return !isSame(mine, told) && (isOlder || isSame(theirs, told));
 }
 
-/** Whoever joins this tablet's copy with another one sends it with the time just after: it has arrived. */
+/**
+ * The time of what a tablet has put together out of its own copy and the server's: the later wish is somebody's, never a
+ * tablet's. One millisecond is enough for the server to take it, and tells whoever had sent that copy that it has arrived.
+ */
+export function timeAfter(mine: PulledRow, theirs: PulledRow): string {
+  const [here, there] = [textOf(mine.updated_at), textOf(theirs.updated_at)];
+  if (here > there) return here;
+  return there ? new Date(Date.parse(there) + ANSWER_MS).toISOString() : serverNowIso();
+}
 const isAnswer = ({ mineAt, theirsAt }: Pick<TwoVersions<unknown>, 'mineAt' | 'theirsAt'>) =>
-  Date.parse(theirsAt) - Date.parse(mineAt) === 1;
+  Date.parse(theirsAt) - Date.parse(mineAt) === ANSWER_MS;
+const ANSWER_MS = 1;
 
 /** The copy is as it was before a change that the server has taken from here: it was sent without knowing of that. */
 function isUnaware<Value>({ theirs, own, theirsAt, runMs, isSame }: TwoVersions<Value>): boolean {

@@ -1,7 +1,8 @@
 import type { BatchStatement } from '@/db/database';
 import { nowIso } from '@/lib/time';
 import type { PulledColumns } from '@/sync/ground/pulled-columns';
-import { partsThatHold, timeAfter, toldAnew } from '@/sync/rows/join-row';
+import { timeAfter } from '@/sync/ground/own-changes';
+import { partsThatHold, toldAnew } from '@/sync/rows/join-row';
 import { columnsOf, DECISION_COLUMNS } from '@/sync/ground/row-parts';
 import { contentStatement, type ToldRow } from '@/sync/rows/told-rows';
 import { sqlValueOf } from '@/sync/ground/server-values';

@@ -4,9 +4,10 @@ import type { BatchStatement, Query } from '@/db/database';
 import { technicalTextOf } from '@/lib/message-of';
 import { useKitchenPrintStore } from '@/stores/kitchen-print.store';
 import { crossedNoticeStatements, withoutTold, type Crossed } from '@/sync/crossed/notices';
+import { timeAfter } from '@/sync/ground/own-changes';
 import type { PulledRow, PulledTables } from '@/sync/ground/statement';
 import { sqlValueOf } from '@/sync/ground/server-values';
-import { changesAfterJoining, partsThatHold, timeAfter, toldAnew } from './join-row';
+import { changesAfterJoining, partsThatHold, toldAnew } from './join-row';
 import { columnsOf, isSamePart, partsOf } from '@/sync/ground/row-parts';
 import {
   forgetRowStatement,

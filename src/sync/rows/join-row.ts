@@ -70,9 +70,3 @@ function isDecisionHere(mine: PulledRow, theirs: PulledRow): boolean {
   if (mine.dp_nasib !== theirs.dp_nasib) return mine.dp_nasib === 'dikembalikan' || !theirs.dp_nasib;
   return mine.is_dirty === 1 || textOf(mine.dp_selesai_pada) < textOf(theirs.dp_selesai_pada);
 }
-
-/** Such that the server takes it for newer than its own copy. */
-export function timeAfter(mine: PulledRow, theirs: PulledRow): string {
-  const [here, there] = [textOf(mine.updated_at), textOf(theirs.updated_at)];
-  return here > there ? here : new Date(Date.parse(there) + 1).toISOString();
-}

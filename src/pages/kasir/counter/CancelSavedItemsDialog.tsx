@@ -27,7 +27,7 @@ export function CancelSavedItemsDialog({
   const [reason, setReason] = useState('');
   const { withApproval, pinPad } = useWithApproval();
   const isOpen = useIsOpen();
-  const { save, busy, error, forget } = useSave(async () => {
+  const { save, busy, error } = useSave(async () => {
     const alasan = reason.trim();
     if (alasan.length < 3) throw new Error('Isi alasan pembatalan.');
     const request = { userId, orderId, lines, reason: alasan };
@@ -62,10 +62,7 @@ export function CancelSavedItemsDialog({
         autoFocus
         error={error ?? undefined}
         value={reason}
-        onChange={(text) => {
-          forget();
-          setReason(text);
-        }}
+        onChange={setReason}
       />
       {pinPad}
     </ModalDialog>

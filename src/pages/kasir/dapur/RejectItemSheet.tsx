@@ -189,10 +189,7 @@ export function RejectItemSheet({
             maxLength={120}
             autoFocus
             value={typed}
-            onChange={(text) => {
-              forget();
-              setTyped(text);
-            }}
+            onChange={setTyped}
           />
         )}
         {pinPad}

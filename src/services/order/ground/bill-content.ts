@@ -129,7 +129,6 @@ export function cartLineOf(
   discount?: Tables['order_discounts'],
 ): CartLine {
   const amount = row.discount_amount ?? 0;
-  const given = discount ? appliedDiscount(discount) : null;
   return {
     line_id: row.id,
     menu_item_id: row.menu_item_id ?? '',
@@ -141,12 +140,7 @@ export function cartLineOf(
     satuan: row.satuan,
     modifiers,
     notes: row.notes,
-    // A raise has shared its rupiah out over two rows.
-    discount: given
-      ? { ...given, value: given.value_type === 'percent' ? given.value : given.amount }
-      : amount > 0
-        ? manualDiscount(amount)
-        : null,
+    discount: discount ? appliedDiscount(discount) : amount > 0 ? manualDiscount(amount) : null,
     is_taxable: row.is_taxable ?? 1,
     is_service_charged: row.is_service_charged ?? 1,
     added_by_promo: row.added_by_promo,

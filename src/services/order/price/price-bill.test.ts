@@ -58,6 +58,11 @@ class Table {
     this.offers = { ...this.offers, items: new Map(items.map((item) => [item.id, item])) };
   }
 
+  offer(...promotions: Offers['promotions']): this {
+    this.offers = { ...this.offers, promotions };
+    return this;
+  }
+
   add(dish: Dish, quantity = 1): this {
     return this.change((items) => [...items, line(dish, quantity)]);
   }
@@ -170,6 +175,11 @@ test.each<[string, () => Table, number]>([
     3 * nasi,
   ],
   [
+    'also where nobody knows their promotion any more',
+    () => new Table(CAKE).add('nasi').save().offer().add('kopi'),
+    nasi + kopi,
+  ],
+  [
     'until what earned them is called off',
     () => new Table(CAKE).add('nasi', 3).save('17:30').set('nasi', 1),
     nasi,
@@ -188,6 +198,11 @@ test.each<[string, () => Table, number]>([
     'portions of its time count together',
     () => new Table(HALF).add('kopi').add('pisang').save('16:55').add('kopi'),
     2 * kopi + pisang / 2,
+  ],
+  [
+    'joined while something is off whole bills, which neither of them had',
+    () => new Table().add('kopi').save().offer(TENTH).join(new Table().add('nasi').save()),
+    kopi + nasi,
   ],
   ['half a price stays', half, 2 * kopi + pisang / 2],
   ['half a price goes with its reason', () => half().set('kopi', 0), kopi + pisang],
@@ -253,6 +268,7 @@ const savedLate = () => {
 };
 const refused = () => new Table(CAKE).add('nasi').refuseGift().save();
 test.each<[string, () => Table, number]>([
+  ['or for what nobody knows any more', () => new Table(CAKE).add('nasi').save().offer().add('kopi'), 1],
   ['one portion less, saved after the hour', () => savedLate().set('nasi', 2), 2],
   ['the next dish', () => refused().add('kopi'), 0],
   ['the next that earns one', () => refused().add('nasi'), 1],

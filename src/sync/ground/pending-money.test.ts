@@ -79,10 +79,13 @@ test('the warnings say since when, and what is known of another device', () => {
   recallClockLead(null);
   const refused = {
     buyer: 'Citra',
-    total: 27_700,
+    total: 30_700,
+    deposit_amount: 5000,
+    tip_amount: 2000,
+    payment_method: 'cash',
     reason: 'nota ini sudah dibayar di perangkat lain',
     isByQris: 0,
-  };
+  } as const;
   const kept = 'Uangnya tetap tercatat di tablet ini.';
   expect(refusedPaymentsText(2, [refused, { ...refused, buyer: 'Siti' }])).toEqual([
     'Pembayaran Citra Rp\u00a027.700, Siti Rp\u00a027.700 ditolak pusat.',
@@ -97,6 +100,15 @@ test('the warnings say since when, and what is known of another device', () => {
     kept,
   ]);
   expect(refusedPaymentsText(2, [refused])).toEqual(['2 pembayaran ditolak pusat.', kept]);
+  // Nobody has money to give back that was never taken.
+  const debt = { ...refused, buyer: 'Budi', tip_amount: 0, payment_method: 'credit', reason: null } as const;
+  expect(refusedPaymentsText(1, [debt])).toEqual([
+    'Bon Budi Rp\u00a025.700 ditolak pusat.',
+    'Piutangnya tetap tercatat di tablet ini.',
+  ]);
+  expect(refusedPaymentsText(2, [refused, debt])[0]).toBe(
+    'Pembayaran Citra Rp\u00a027.700, bon Budi Rp\u00a025.700 ditolak pusat.',
+  );
   const device = {
     id: 'x',
     nama: '',

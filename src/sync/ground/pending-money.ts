@@ -5,7 +5,9 @@ import { SETTLED_STATUS_SQL } from '@/db/order-status';
 import { TOOK_QRIS_SQL } from '@/db/pembayaran-nota';
 import { BATAS_TOLAK, isGivenUp, isOfGivenUpOrder } from '@/db/refused-rows';
 import { readSetting, settingUpsertStatement } from '@/db/settings';
+import type { Tables } from '@/db/rows';
 import { formatRupiah } from '@/lib/money/money';
+import { amountDueWithTip } from '@/lib/money/order-totals';
 import { recordOf } from '@/lib/parse-object';
 import { toOwnTime, serverNowIso } from '@/lib/server-clock';
 import { asSentence } from '@/lib/text';
@@ -69,12 +71,11 @@ export async function countPendingPayments(outletId: string, until?: string): Pr
   }
 }
 
-interface RefusedBill {
+type RefusedBill = Pick<Tables['orders'], 'total' | 'deposit_amount' | 'tip_amount' | 'payment_method'> & {
   buyer: string;
-  total: number;
   reason: string | null;
   isByQris: number;
-}
+};
 
 /** Two cashiers may have settled a bill with one transfer: then nothing has to go back. */
 export const MAYBE_SAME_MONEY =
@@ -83,8 +84,8 @@ export const MAYBE_SAME_MONEY =
 /** Money that the server won't take as it stands: somebody has to look into it. */
 async function readRefusedPayments(outletId: string): Promise<{ count: number; text: string[] }> {
   const bills = await query<RefusedBill>(
-    `SELECT COALESCE(NULLIF(customer_name, ''), local_order_number) AS buyer, total, push_alasan AS reason,
-       status = 'paid' AND ${TOOK_QRIS_SQL} AS isByQris
+    `SELECT COALESCE(NULLIF(customer_name, ''), local_order_number) AS buyer, total, deposit_amount, tip_amount,
+       payment_method, push_alasan AS reason, status = 'paid' AND ${TOOK_QRIS_SQL} AS isByQris
      FROM orders WHERE is_dirty = 1 AND outlet_id = ? AND ${SETTLED_STATUS_SQL} AND push_gagal >= ${BATAS_TOLAK}`,
     [outletId],
   );
@@ -102,12 +103,21 @@ async function readRefusedPayments(outletId: string): Promise<{ count: number; t
 /** Guests who have paid twice may still stand there: who it is, and how much, helps at once. Why comes last. */
 export function refusedPaymentsText(count: number, bills: readonly RefusedBill[]): string[] {
   const areNamed = bills.length === count && count <= MOST_NAMED;
-  const whose = areNamed
-    ? `Pembayaran ${bills.map(({ buyer, total }) => `${buyer} ${formatRupiah(total)}`).join(', ')}`
-    : `${count} pembayaran`;
+  const isDebt = areNamed && bills.every(({ payment_method: method }) => method === 'credit');
+  // What was taken here: whoever gives it back leaves the deposit to the payment that counts.
+  const named = bills.map((bill) => {
+    const isOneOfThem = !isDebt && bill.payment_method === 'credit';
+    return `${isOneOfThem ? 'bon ' : ''}${bill.buyer} ${formatRupiah(amountDueWithTip(bill))}`;
+  });
+  const whose = areNamed ? `${isDebt ? 'Bon' : 'Pembayaran'} ${named.join(', ')}` : `${count} pembayaran`;
   const reasons = areNamed ? bills.flatMap(({ reason }) => (reason ? asSentence(reason) : [])) : [];
   const advice = areNamed && bills.some(({ isByQris }) => isByQris) ? [MAYBE_SAME_MONEY] : [];
-  return [`${whose} ditolak pusat.`, ...new Set(reasons), ...advice, 'Uangnya tetap tercatat di tablet ini.'];
+  return [
+    `${whose} ditolak pusat.`,
+    ...new Set(reasons),
+    ...advice,
+    `${isDebt ? 'Piutangnya' : 'Uangnya'} tetap tercatat di tablet ini.`,
+  ];
 }
 
 /** Whatever else the server won't take: a change to the menu, an expense, an unpaid bill. */

@@ -38,7 +38,7 @@ export async function assessGuestPayment(
       `Penyedia melaporkan ${formatRupiah(received)}, tagihan tamu ${formatRupiah(nominal)}.`,
     );
   }
-  const { orders, isHere } = await readOrdersNow(nota);
+  const { orders, isHere } = await readOrdersNow(payment);
   if (!isHere) return later('Bill belum sampai di tablet ini. Menunggu sinkron.');
   const joined = orders.find(({ id, status }) => !paidFor.has(id) && belumLunas(status));
   if (joined) {
@@ -77,8 +77,8 @@ export async function assessGuestPayment(
 }
 
 /** The oldest order for which the guest has paid and that still waits for its money. */
-export async function findStillOwed({ nota }: PembayaranTamu): Promise<string | null> {
-  return (await readOrdersNow(nota)).orders.find(({ status }) => belumLunas(status))?.id ?? null;
+export async function findStillOwed(payment: PembayaranTamu): Promise<string | null> {
+  return (await readOrdersNow(payment)).orders.find(({ status }) => belumLunas(status))?.id ?? null;
 }
 
 /** Whether the guest could be asked for the money once more, as nobody has entered it. */

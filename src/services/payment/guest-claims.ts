@@ -1,7 +1,7 @@
 import { query } from '@/db/database';
 import { marks } from '@/db/statements';
 import { familyOf, isFirstOfFamily } from '@/lib/derived-id';
-import type { PembayaranTamu } from '@/lib/order/guest-payment';
+import { guestMoneyOf, type PembayaranTamu } from '@/lib/order/guest-payment';
 import { belumLunas, type OrderRow } from '@/services/order/ground/order-row';
 
 /** A payment with the orders on which the dishes stand that it is for, wherever those were moved. */
@@ -13,10 +13,19 @@ export interface Claim {
 }
 
 export const readClaims = (payments: readonly PembayaranTamu[]): Promise<Claim[]> =>
-  Promise.all(payments.map(async (payment) => ({ payment, ...(await readOrdersNow(payment.nota)) })));
+  Promise.all(payments.map(async (payment) => ({ payment, ...(await readOrdersNow(payment)) })));
 
-/** Where the dishes stand now that were ordered with these, and whether all of these are here; the oldest first. */
-export async function readOrdersNow(orderIds: readonly string[]): Promise<Pick<Claim, 'orders' | 'isHere'>> {
+/** The orders that the payment is for as they are now, the oldest first, and whether all of them are here. */
+export async function readOrdersNow(payment: PembayaranTamu): Promise<Pick<Claim, 'orders' | 'isHere'>> {
+  const { orders, isHere } = await readWhereMoved(payment.nota);
+  const named = orders.filter(({ id }) => payment.nota.includes(id));
+  const cost = named.reduce((sum, { total }) => sum + (total ?? 0), 0);
+  // What had left them before the guest paid was never asked for.
+  return { orders: cost === guestMoneyOf(payment) ? named : orders, isHere };
+}
+
+/** Where the dishes stand that were ordered with these. */
+async function readWhereMoved(orderIds: readonly string[]): Promise<Pick<Claim, 'orders' | 'isHere'>> {
   const lines = await query<{ order_id: string; id: string | null }>(
     `SELECT orders.id AS order_id, order_items.id FROM orders
      LEFT JOIN order_items ON order_items.order_id = orders.id WHERE orders.id IN (${marks(orderIds)})`,

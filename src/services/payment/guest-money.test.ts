@@ -44,12 +44,12 @@ async function order(portions: number): Promise<Ordered> {
 }
 
 /** Who ordered so many portions pays for them at the counter; the rest of the bill waits. */
-async function divideOff(bill: Ordered, portions: number): Promise<Ordered> {
+async function divideOff(bill: Ordered, portions: number, jumlah = portions): Promise<Ordered> {
   const line = (await getFirst<{ id: string }>(
     'SELECT id FROM order_items WHERE order_id = ? AND quantity = ? AND cancelled = 0',
     [bill.id, portions],
   ))!;
-  const { bayarId: id } = await bayarSebagian(bill.id, [{ id: line.id, jumlah: portions }], counter.owner);
+  const { bayarId: id } = await bayarSebagian(bill.id, [{ id: line.id, jumlah }], counter.owner);
   return {
     id,
     total: (await getFirst<{ total: number }>('SELECT total FROM orders WHERE id = ?', [id]))!.total,
@@ -215,6 +215,17 @@ test('who has paid by phone for their own part of a bill has paid it, also once 
     payments: [payments[1]],
     amount: friends.total,
   });
+});
+
+test('a payment is for what its order cost at that moment, not for what a friend had taken over before', async () => {
+  const bill = await order(2);
+  const part = await divideOff(bill, 2, 1);
+  await take(part, { method: 'credit' });
+  const left = bill.total - part.total;
+  const payment = paid(left, [bill]);
+  expect((await readGuestMoney(bill.id, [payment]))?.amount).toBe(left);
+  await take(bill, BY_QRIS);
+  expect(await assessGuestPayment(payment, null)).toMatchObject({ lunasQris: bill.id });
 });
 
 test('money for a bill that was put on account belongs to the debt, until it is entered there', async () => {

@@ -72,7 +72,7 @@ export interface Business {
   /** Paid dishes that a kitchen refused. */
   menuChanges: ServerMenuChange[];
   guestPayments: ServerGuestPayment[];
-  /** Orders that guests may be paying by phone, and until when. */
+  /** Guests' bills that somebody may be paying by phone, and until when. */
   payingByPhone: Map<string, string>;
   holds: ServerHold[];
   hall: Hall;

@@ -26,7 +26,7 @@ export function orderByPhone(business: Business, columns: Row, beside: unknown =
 
 /**
  * The guests' orders that nobody has paid, also not by phone. Until the money comes or the code has expired, whoever
- * asks for one of them hears that its guest is paying.
+ * asks for an order of their bill hears that they are paying.
  */
 export function askByPhone(business: Business, billId: unknown, isWanted = (_order: Row) => true): PhoneBill {
   const { sync, guestPayments, payingByPhone } = business;
@@ -37,7 +37,7 @@ export function askByPhone(business: Business, billId: unknown, isWanted = (_ord
     .filter((order) => !paid.includes(textOf(order.id)) && isWanted(order));
   const nota = orders.map(({ id }) => textOf(id));
   const until = new Date(Date.parse(sync.records.now()) + GOOD_FOR_MS).toISOString();
-  for (const id of nota) payingByPhone.set(id, until);
+  if (nota.length > 0) payingByPhone.set(textOf(billId), until);
   return { nota, nominal: orders.reduce((sum, { total }) => sum + Number(total), 0) };
 }
 
@@ -47,8 +47,8 @@ export function payByPhone(
   { nota, nominal }: PhoneBill,
   guest: Pick<ServerGuestPayment, 'jenis' | 'nama'>,
 ): ServerGuestPayment {
-  for (const id of nota) business.payingByPhone.delete(id);
   const { tagihan_tamu_id, tagihan_kode } = business.sync.records.find('orders', nota[0])!.data;
+  business.payingByPhone.delete(textOf(tagihan_tamu_id));
   return payAsGuest(business, {
     nota,
     nominal,
@@ -58,8 +58,8 @@ export function payByPhone(
   });
 }
 
-/** Until when somebody may still be paying the order by phone. */
+/** Until when a guest may still be paying the order's bill. */
 export function paidByPhoneUntil({ sync, payingByPhone }: Business, orderId: unknown): string | null {
-  const until = payingByPhone.get(textOf(orderId));
+  const until = payingByPhone.get(textOf(sync.records.find('orders', orderId)?.data.tagihan_tamu_id));
   return until && until > sync.records.now() ? until : null;
 }

@@ -121,6 +121,7 @@ export * from '@/stores/guest-payments';
 export { useBayarTamuStore } from '@/stores/guest-payments.store';
 export { terimaDpReservasi, tolakDpReservasi } from '@/stores/online-deposits';
 export { useReservasiOnlineStore } from '@/stores/online-deposits.store';
+export { unsentMoneyQuery } from '@/sync/ground/pending-money';
 export { clearRejectedProposals } from '@/sync/pull/decisions';
 export { forgetRefusedSettings } from '@/sync/push/outlet-settings';
 export * from '@/sync/push/refusals';

@@ -39,13 +39,12 @@ async function decideOn(till: Till, payment: PembayaranTamu, { selesai }: Keadaa
 }
 
 /** Guests know whether they have paid twice, once they have settled everything. */
-async function giveBack(
-  { app, room }: Till,
-  payment: PembayaranTamu,
-  paidByQris: string | null,
-): Promise<string> {
+async function giveBack(till: Till, payment: PembayaranTamu, paidByQris: string | null): Promise<string> {
+  const { app, room } = till;
   const guests = guestsNamed(room, payment.nama);
-  if (guests.owes) return 'waits until they leave';
+  const { keadaan } = app.useBayarTamuStore.getState();
+  const others = waitingAt(till).filter(({ id, nama }) => id !== payment.id && guests.isTheirs(nama));
+  if (guests.owes || others.some(({ id }) => keadaan[id]?.selesai?.bon)) return 'waits until they leave';
   const back = Math.min(payment.nominal, guests.surplus);
   if (back <= 0 && paidByQris) {
     await app.tandaiDiterima(payment, paidByQris);

@@ -1,3 +1,5 @@
+import { QueryClient } from '@tanstack/react-query';
+import { formatRupiah } from '@/lib/money/money';
 import { textOf } from '@/lib/parse-object';
 import { guestsNamed, type Room } from './room';
 import type { Till } from './till';
@@ -17,10 +19,12 @@ export async function findFaults(tills: readonly Till[], room: Room): Promise<st
       .map(textOf),
   );
   return [
+    ...room.faults,
     ...open.map(({ id, customer_name }) => `${textOf(customer_name)} never pays ${textOf(id)}`),
     ...room.guests.flatMap(({ names, surplus }) =>
       surplus === 0 ? [] : [`${names[0]} has paid ${surplus} too much, and nobody knows`],
     ),
+    ...(await Promise.all(tills.map(misnamedRefusals))).flat(),
     ...room.dishes.faults(
       orders
         .filter((order) => open.includes(order) || order.status === 'paid')
@@ -47,6 +51,18 @@ export async function findFaults(tills: readonly Till[], room: Room): Promise<st
       },
     ),
   ];
+}
+
+/** Whoever hears that a payment was refused gives back what it says. */
+async function misnamedRefusals({ name, app, counter, booked }: Till): Promise<string[]> {
+  const { refused } = await new QueryClient().fetchQuery(app.unsentMoneyQuery(counter.outlet.id));
+  const [told = ''] = refused.text;
+  const orders = await app.listFailedPushOrders(counter.outlet.id);
+  return orders
+    .filter(({ id }) => booked.has(id))
+    .map(({ id, pembeli }) => `${pembeli} ${formatRupiah(booked.get(id)!.due)}`)
+    .filter((payment) => !told.includes(payment) && !/^\d+ pembayaran/.test(told))
+    .map((payment) => `${name} took ${payment}, and reads: ${told}`);
 }
 
 async function readNotices(tills: readonly Till[], room: Room): Promise<string[]> {

@@ -17,6 +17,8 @@ export interface Room {
   /** Payments from phones whose money is in the bank. */
   arrived: Set<string>;
   anyDishes: () => Row[];
+  /** What was wrong at the moment. */
+  faults: string[];
   tell: (what: string) => void;
 }
 

@@ -1,5 +1,6 @@
 import type { OrderTotals } from '@/lib/money/order-totals';
 import type { PartWithProof, PaymentInput } from '@/services/payment/process-payment';
+import { paidByPhoneUntil } from '#test/central-server/guest-phones';
 import { openCheckout } from '#test/simulation/checkout';
 import { BytesAtOnce } from '#test/simulation/files';
 import type { App } from '#test/simulation/program';
@@ -54,8 +55,11 @@ export async function takeMoney(till: Till, orderId: string): Promise<string> {
     }
     // Notes have to be found first, or the bank's messages.
     await room.time.wait(1000 + room.random(15_000));
+    const wasPaying = paidByPhoneUntil(room.business, billId);
     const check = () => app.checkBillWithServer(billId, opened);
     const { refusal, result, closed } = await app.askBeforePayment(billId, check);
+    const isPaying = wasPaying !== null && wasPaying === paidByPhoneUntil(room.business, billId);
+    if (isPaying && result.jenis === 'cocok') room.faults.push(`${billId} is being paid, and nobody says so`);
     if (refusal) return `can't take the money for ${billId}: ${refusal}`;
     if (closed || result.jenis === 'final') return `hears that ${billId} is over`;
     if (result.jenis === 'menunggu_hp' && room.random(4) > 0) {
@@ -102,7 +106,7 @@ function settle({ app, room }: Till, { due }: Bill, advice: Advice | null): Sett
 }
 
 async function pay(
-  { app, counter, room }: Till,
+  { app, counter, room, booked }: Till,
   { orderId, totals, deposit, due }: Bill,
   { input, taken, back }: Settlement,
 ): Promise<string> {
@@ -115,6 +119,7 @@ async function pay(
     cart.items.map(({ line_id: id, quantity }) => ({ id, quantity })),
     () => app.processPayment({ ...shown, cart, totals, toPay: due }, input),
   );
+  booked.set(orderId, { due, back });
   guests.given += taken;
   guests.returned += back;
   return `books ${due} as ${input.method} for ${orderId}, takes ${taken} and gives ${back} back`;

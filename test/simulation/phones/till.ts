@@ -6,6 +6,8 @@ import type { Room } from './room';
 /** A tablet, and somebody who does what its screens say. */
 export class Till {
   isOffline = false;
+  /** By order: all money for it, and what guests got back of it. */
+  readonly booked = new Map<string, { due: number; back: number }>();
 
   constructor(
     readonly name: string,

@@ -66,6 +66,7 @@ export { processDpPreOrder } from '@/services/floor/serve-pre-order';
 export { moveOpenOrder } from '@/services/floor/tables.service';
 export { markItemsMade } from '@/services/kitchen/kitchen-marks';
 export { listKeptNotices } from '@/services/kitchen/kept-notices';
+export { loadKitchenOrders } from '@/services/kitchen/kitchen-display';
 export { deleteMenuImage, saveMenuImage, setMenuImagePrimary } from '@/services/menu/menu-photos';
 export { createMenuCategory } from '@/services/menu/categories';
 export { createMenuItem, deleteMenuItem, updateMenuItem } from '@/services/menu/menu.service';

@@ -18,6 +18,7 @@ import { IS_DIVIDED_SQL, withoutDoubled } from './doubled-dishes';
 
 /** How long a paid order stays on the display. */
 export const KITCHEN_PAID_WINDOW_HOURS = 24;
+const HOUR_MS = 60 * 60_000;
 
 /**
  * A dish without a station shows at each of them: it was there before there were stations. So does one whose
@@ -35,7 +36,7 @@ const KITCHEN_ORDERS_SQL = `SELECT o.id AS order_id, o.local_order_number, o.ord
   LEFT JOIN dining_tables AS meja ON meja.id = o.table_id
   WHERE o.outlet_id = ?
     AND (o.${UNPAID_STATUS_SQL} OR (o.status = 'paid' AND o.refunded_at IS NULL
-      AND datetime(o.created_at) >= datetime('now', ?)))
+      AND datetime(o.created_at) >= datetime(?)))
     AND COALESCE(oi.status, 'pending') <> 'served' AND COALESCE(oi.cancelled, 0) = 0
     AND oi.quantity - ${REFUNDED_QTY_SQL} > 0 AND COALESCE(menu.jenis_item, '') <> 'jasa'
     AND (? IS NULL OR menu.kitchen_id = ? OR NOT EXISTS (SELECT 1 FROM kitchens AS stasiun
@@ -61,7 +62,8 @@ export const kitchenOrdersQuery = (outletId: string, stationId: string | null) =
 
 /** What the kitchen has to make and to hand out, the oldest first; with a station only what concerns it. */
 export async function loadKitchenOrders(outletId: string, stationId: string | null): Promise<KitchenCard[]> {
-  const values = [outletId, `-${KITCHEN_PAID_WINDOW_HOURS} hours`, stationId, stationId];
+  const since = new Date(Date.now() - KITCHEN_PAID_WINDOW_HOURS * HOUR_MS).toISOString();
+  const values = [outletId, since, stationId, stationId];
   const rows = await bacaSerentak(async (read) =>
     withoutDoubled(await read<Row>(KITCHEN_ORDERS_SQL, values), read),
   );

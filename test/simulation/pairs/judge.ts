@@ -16,9 +16,23 @@ export async function findFaults(
   const faults = hands.flatMap((hand, index) =>
     faultsOn(hand, book, told).map((fault) => `K${index + 1}: ${fault}`),
   );
+  for (const [index, hand] of hands.entries()) {
+    for (const fault of await faultsOnDisplay(hand, book)) faults.push(`K${index + 1}: ${fault}`);
+  }
   const { texts } = told;
   if (texts.length > 0 && !hasPayment) faults.unshift(`nobody took money, and still: ${texts.join(' / ')}`);
   return [...faultsOfPayments(book, told), ...needlessNotices(hands, book, told), ...faults];
+}
+
+/** However many bills a dish stands on, the kitchen makes what was ordered. */
+async function faultsOnDisplay({ tablet, counter }: Hand, book: Book): Promise<string[]> {
+  const cards = await tablet.app.loadKitchenOrders(counter.outlet.id, null);
+  const items = cards.flatMap((card) => card.items);
+  return [...book.dishes].flatMap(([id, { name, ordered }]) => {
+    const lines = tablet.database.selectValues('SELECT id FROM order_items WHERE menu_item_id = ?', [id]);
+    const asked = items.reduce((sum, item) => sum + (lines.includes(item.id) ? item.qty : 0), 0);
+    return asked > ordered ? [`the kitchen is asked for ${asked} ${name}, and ${ordered} were ordered`] : [];
+  });
 }
 
 function faultsOfPayments(book: Book, told: Told): string[] {

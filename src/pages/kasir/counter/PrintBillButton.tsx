@@ -2,18 +2,16 @@ import { useMutation } from '@tanstack/react-query';
 import { Button } from '@/components/ui/Button';
 import { showToast } from '@/components/ui/Toast';
 import { messageOf } from '@/lib/message-of';
-import { useAuthStore } from '@/stores/auth.store';
 import { useCartStore } from '@/stores/cart.store';
+import { printBillInCart } from './print-bill';
 
-/** The bill that guests see before they pay. It holds what is saved, not what was added since. */
 export function PrintBillButton() {
   const { mutate, isPending } = useMutation({
     mutationFn: async () => {
       const orderId = useCartStore.getState().currentOrderId;
       if (!orderId) return;
-      const { cetakTagihanNota, pesanCetakTagihan } =
-        await import('@/services/printing/receipt-print.service');
-      const result = await cetakTagihanNota(orderId, useAuthStore.getState().currentUser?.id ?? null);
+      const result = await printBillInCart(orderId);
+      const { pesanCetakTagihan } = await import('@/services/printing/receipt-print.service');
       const isPrinted = result.status === 'tercetak';
       const unsaved = isPrinted ? ' Perubahan yang belum disimpan belum ikut tercetak.' : '';
       showToast(pesanCetakTagihan(result, 'pesanan ini') + unsaved, { failed: !isPrinted });

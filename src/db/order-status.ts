@@ -74,9 +74,9 @@ export const DISPATCHED_SQL = `COALESCE(oi.created_at, o.created_at)`;
 /** Whether the guests of the order `o` had ordered something before the line `oi`. */
 export const IS_ADDITION_SQL = `(EXISTS (SELECT 1 FROM order_items AS lain WHERE lain.order_id = o.id
     AND datetime(COALESCE(lain.created_at, o.created_at)) < datetime(${DISPATCHED_SQL}))
-  OR EXISTS (SELECT 1 FROM orders AS nota LEFT JOIN order_items AS awal ON awal.order_id = nota.id
-    WHERE nota.tagihan_tamu_id = NULLIF(o.tagihan_tamu_id, '') AND nota.id <> o.id
-      AND datetime(COALESCE(awal.created_at, nota.created_at)) < datetime(${DISPATCHED_SQL})))`;
+  OR EXISTS (SELECT 1 FROM orders AS nota WHERE nota.tagihan_tamu_id = NULLIF(o.tagihan_tamu_id, '') AND nota.id <> o.id
+    AND datetime(COALESCE((SELECT MIN(created_at) FROM order_items WHERE order_id = nota.id), nota.created_at))
+      < datetime(${DISPATCHED_SQL})))`;
 
 export async function madePortionsByLine(
   orderIds: readonly string[],

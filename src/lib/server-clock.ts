@@ -42,8 +42,9 @@ function leadNow(): number {
 }
 
 function shifted(time: string, ms: number): string {
+  if (ms === 0) return time;
   const at = parseStoredTime(time).getTime();
-  return ms === 0 || Number.isNaN(at) ? time : new Date(at + ms).toISOString();
+  return Number.isNaN(at) ? time : new Date(at + ms).toISOString();
 }
 
 /** As it was stored: the tablet may have started without a network. */

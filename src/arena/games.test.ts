@@ -9,7 +9,7 @@ import { onCommitted, type CommittedChange } from '@/lib/committed';
 import { arenaUnitState, readyUnits } from '@/lib/arena/unit-state';
 import { gabungArenaKeArena } from '@/services/bills/arena-bills';
 import { daftarOpenBill } from '@/services/bills/open-bills';
-import { adoptOrderForKitchen } from '@/services/kitchen/outside-orders';
+import { adoptOrderForKitchen } from '@/services/kitchen/adoption';
 import { daftarAntrean } from '@/services/kitchen/kitchen-queue';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import { syncNow } from '@/sync/sync.service';

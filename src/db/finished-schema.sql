@@ -954,13 +954,13 @@ CREATE TABLE kot_tercetak (
   nama TEXT NOT NULL,
   qty INTEGER NOT NULL DEFAULT 0,
   tanda TEXT NOT NULL DEFAULT '',
-  updated_at TEXT, dikirim TEXT, kiriman TEXT,
+  updated_at TEXT, dikirim TEXT, kiriman TEXT, dari_luar INTEGER NOT NULL DEFAULT 0,
   PRIMARY KEY (order_item_id, tujuan)
 );
 CREATE TABLE kot_nota (
   order_id TEXT PRIMARY KEY,
   dibuat TEXT
-, meja TEXT, pemegang TEXT);
+, meja TEXT);
 CREATE INDEX idx_kot_tercetak_order ON kot_tercetak (order_id);
 CREATE TABLE reservasi_barang (
   id TEXT PRIMARY KEY,

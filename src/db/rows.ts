@@ -397,7 +397,6 @@ export interface Tables {
     order_id: string;
     dibuat: string | null;
     meja: string | null;
-    pemegang: string | null;
   };
   kot_tercetak: {
     order_item_id: string;
@@ -409,6 +408,7 @@ export interface Tables {
     updated_at: string | null;
     dikirim: string | null;
     kiriman: string | null;
+    dari_luar: number;
   };
   laci_terbuka_pusat: {
     id: string;

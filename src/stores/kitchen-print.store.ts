@@ -41,9 +41,6 @@ interface KitchenPrints {
 /** Closed by a person, and not to come back before the order is printed anew. */
 const dismissedKitchenAlerts = new Set<string>();
 
-const TAKEN_OVER =
-  'Sampaikan pesanannya langsung ke dapur, atau cetak ulang dari tablet yang sekarang memegangnya.';
-
 const lastPrints = new Map<string, symbol>();
 
 export const useKitchenPrintStore = create<KitchenPrints>((set, get) => ({
@@ -99,16 +96,11 @@ export const useKitchenPrintStore = create<KitchenPrints>((set, get) => ({
   async muatTertunda(outletId) {
     // What is printing now may be out before the list is read, and must not raise an alarm.
     const before = get().mencetak;
-    const { findSettledOrders, listUnprintedKitchenOrders } = await import('@/services/kitchen/owed-prints');
+    const { findUndoneOrders, listUnprintedKitchenOrders } = await import('@/services/kitchen/owed-prints');
     const owed = await listUnprintedKitchenOrders(outletId).catch(() => []);
     const cards = get().gagal.filter(({ kabar }) => !kabar);
-    const settled = await findSettledOrders(cards.map(({ orderId }) => orderId)).catch(() => []);
-    for (const { orderId, isTakenOver } of settled) {
-      set(({ gagal }) => ({ gagal: without(gagal, orderId, false) }));
-      const nomor = cards.find((card) => card.orderId === orderId)?.nomor;
-      const title = `Pesanan ${nomor} diambil alih sebelum tercetak`;
-      if (isTakenOver) get().kabarUmum(orderId, title, TAKEN_OVER);
-    }
+    const undone = await findUndoneOrders(cards.map(({ orderId }) => orderId)).catch(() => []);
+    for (const orderId of undone) set(({ gagal }) => ({ gagal: without(gagal, orderId, false) }));
     const { gagal, mencetak } = get();
     const isNew = (orderId: string) =>
       !before[orderId] &&
@@ -132,8 +124,8 @@ export const useKitchenPrintStore = create<KitchenPrints>((set, get) => ({
 export async function tellKitchenOf(orderId: string): Promise<KitchenPrintResult> {
   const { kirim, info } = useKitchenPrintStore.getState();
   const result = await kirim(orderId);
-  const { printTableMove } = await import('@/services/kitchen/table-notices');
-  await info(orderId, () => printTableMove(orderId));
+  const { printWhereGuestsSit } = await import('@/services/kitchen/table-notices');
+  await info(orderId, () => printWhereGuestsSit(orderId));
   return result;
 }
 

@@ -11,14 +11,7 @@ import { FakePrinter, plugInPrinters } from '#test/printer/fake-bluetooth';
 import { cartOf, cashSale, openCounter } from '#test/sale';
 import { printOutsideOrders, useKitchenPrintStore } from './kitchen-print.store';
 
-test.each([
-  ['its sale is undone', "status = 'voided'", []],
-  [
-    'another tablet has taken it over, which has to be said',
-    "owner_device_id = 'lain'",
-    [{ kabar: true, judul: expect.stringContaining('diambil alih sebelum tercetak') }],
-  ],
-])('the card of an order goes once %s', async (_, changes, left) => {
+test('the card of an order stays whoever holds its bill, and goes once its sale is undone', async () => {
   await openTestDatabase({ sample: true });
   const counter = await openCounter();
   await runBatch([settingUpsertStatement('device_id', 'ini')]);
@@ -32,10 +25,12 @@ test.each([
   await kirim(orderId);
   await muatTertunda(counter.outlet.id);
   expect(useKitchenPrintStore.getState().gagal).toMatchObject([{ orderId }]);
-  await run(`UPDATE orders SET ${changes} WHERE id = ?`, [orderId]);
+  await run("UPDATE orders SET owner_device_id = 'lain' WHERE id = ?", [orderId]);
   await muatTertunda(counter.outlet.id);
-  expect(useKitchenPrintStore.getState().gagal).toMatchObject(left);
-  useKitchenPrintStore.setState({ gagal: [] });
+  expect(useKitchenPrintStore.getState().gagal).toMatchObject([{ orderId }]);
+  await run("UPDATE orders SET status = 'voided' WHERE id = ?", [orderId]);
+  await muatTertunda(counter.outlet.id);
+  expect(useKitchenPrintStore.getState().gagal).toEqual([]);
 });
 
 test('a waiter’s order is owed once it is here, and the kitchen hears to which table its guests have moved', async () => {

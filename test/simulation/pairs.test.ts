@@ -5,13 +5,8 @@ import { prepareStage } from './simulation';
 const PLAYED = 48;
 const CHAINS = 16;
 const TRIOS = 16;
-/** Whether what the printers say for the kitchen is judged here, too. */
-const JUDGES_PAPER = false;
 
-const faultsIn = ({ faults, wrongPaper = [] }: PairReport) => [
-  ...faults,
-  ...(JUDGES_PAPER ? wrongPaper : []),
-];
+const faultsIn = ({ faults, wrongPaper = [] }: PairReport) => [...faults, ...wrongPaper];
 
 test('whatever two or three tablets do to a bill at the same moment, each dish is due or paid once, or somebody is told', async () => {
   const stage = await prepareStage();

@@ -7,6 +7,8 @@ export class Printer extends FakePrinter {
   /** How long it takes to answer. */
   thinks: () => Promise<unknown> = async () => undefined;
 
+  #ending = '';
+
   constructor(readonly onSheet: (text: string) => unknown) {
     super();
   }
@@ -18,6 +20,8 @@ export class Printer extends FakePrinter {
 
   override async take(data: Uint8Array, confirmed: boolean): Promise<void> {
     await super.take(data, confirmed);
-    if (String.fromCharCode(...data.slice(-CUT.length)) === CUT) this.takeTexts().forEach(this.onSheet);
+    // It may come in two parts.
+    this.#ending = (this.#ending + String.fromCharCode(...data.slice(-CUT.length))).slice(-CUT.length);
+    if (this.#ending === CUT) this.takeTexts().forEach(this.onSheet);
   }
 }

@@ -6,7 +6,7 @@ import { committed } from '@/lib/committed';
 import { groupBy } from '@/lib/group-by';
 import { roundRupiah } from '@/lib/money/order-totals';
 import { movedNote } from '@/lib/order/bill-notes';
-import { adoptOrderForKitchen } from '@/services/kitchen/outside-orders';
+import { adoptOrderForKitchen } from '@/services/kitchen/adoption';
 import { changeOrder } from '@/services/order/bill/change-order';
 import { billsMadeItemsOnly } from '@/services/order/bill/amounts-due';
 import { hasDeposit } from '@/services/order/ground/deposit';

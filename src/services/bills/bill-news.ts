@@ -1,6 +1,7 @@
 import { cartSignature } from '@/lib/order/cart-signature';
 import type { CartLine } from '@/lib/order/cart-line';
 import { givenByHand } from '@/lib/order/discount';
+import { idsOfDish } from '@/lib/order/printed-dish';
 import { billEntries, withEntriesOfBill } from '@/services/order/bill/bill-entries';
 import type { CartContent } from '@/services/order/bill/cart-content';
 import { resumeOrderToCart } from '@/services/order/bill/resume-order';
@@ -22,7 +23,7 @@ export async function withNewsOfBill<Cart extends CartContent>(
   if (!billId || !savedBill) return cart;
   const stored = await bacaIsiNota(billId);
   const before = new Map(savedBill.items.map((line) => [line.line_id, line]));
-  const here = new Set([...refused, ...cart.items.map((line) => line.line_id)]);
+  const here = new Set([...refused, ...cart.items.flatMap((line) => idsOfDish(line.line_id))]);
   const arrived = stored.items.filter(({ line_id }) => !here.has(line_id) && !before.has(line_id));
   const isKnown = (id: string) => savedBill.potonganDimuat.includes(id);
   if (arrived.length === 0 && stored.potonganDimuat.every(isKnown)) return cart;

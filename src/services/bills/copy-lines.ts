@@ -104,11 +104,12 @@ export function splitKitchenMarksStatements(
   left: StoredLine,
 ): BatchStatement[] {
   const share = ({ id, order_id }: StoredLine, of: (printed: string) => string) => ({
-    statement: `INSERT INTO kot_tercetak (order_item_id, tujuan, order_id, nama, qty, tanda, dikirim, kiriman, updated_at)
+    statement: `INSERT INTO kot_tercetak (order_item_id, tujuan, order_id, nama, qty, tanda, dikirim, kiriman, dari_luar,
+        updated_at)
       SELECT ?, tujuan, ?, nama, ${of('qty')}, tanda,
         CASE WHEN dikirim IS NOT NULL THEN (SELECT json_group_array(
           json_array(${of("json_extract(value, '$[0]')")}, json_extract(value, '$[1]'))) FROM json_each(dikirim)) END,
-        kiriman, updated_at
+        kiriman, dari_luar, updated_at
       FROM kot_tercetak WHERE order_item_id = ?`,
     values: [id, order_id, moved.quantity, moved.quantity, lineId],
   });

@@ -5,7 +5,7 @@ import { mergeReason } from '@/lib/order/move-reasons';
 import { nowIso } from '@/lib/time';
 import { portionId } from '@/lib/order/portion-id';
 import { readCancellationFacts } from '@/services/accounts/rights/order-approval';
-import { adoptOrderForKitchen } from '@/services/kitchen/outside-orders';
+import { adoptOrderForKitchen } from '@/services/kitchen/adoption';
 import { changeOrder } from '@/services/order/bill/change-order';
 import { guestsJoinStatement, hasDeposit } from '@/services/order/ground/deposit';
 import { belumLunas, type OrderRow } from '@/services/order/ground/order-row';

@@ -43,7 +43,7 @@ import {
   type LineCopy,
   type WholeLine,
 } from './copy-lines';
-import { adoptOrderForKitchen } from '@/services/kitchen/outside-orders';
+import { adoptOrderForKitchen } from '@/services/kitchen/adoption';
 import { bacaBarisPisah } from './split-lines';
 
 export const PESAN_PISAH_NOTA_MEMBER =

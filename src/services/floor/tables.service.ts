@@ -10,7 +10,7 @@ import type { TableStatus } from '@/lib/floor/table-status';
 import { groupBy } from '@/lib/group-by';
 import { todayWib } from '@/lib/time';
 import { notaSatuTagihan } from '@/services/bills/bill-orders';
-import { adoptOrderForKitchen } from '@/services/kitchen/outside-orders';
+import { adoptOrderForKitchen } from '@/services/kitchen/adoption';
 import { moveBill, readPlace } from '@/services/order/bill/bill-place';
 import { GUESTS_SQL, ofTonight, SITS_WITHOUT_BILL_SQL } from '@/services/order/ground/deposit';
 import { readStoredBill } from '@/services/order/ground/stored-bill';

@@ -1,12 +1,61 @@
-import type { BatchStatement } from '@/db/database';
+import { getFirst, query, runBatch, type BatchStatement, type Query } from '@/db/database';
 import { SERVED_AT_SQL } from '@/db/order-status';
+import type { Tables } from '@/db/rows';
 import { readSetting, settingUpsertStatement } from '@/db/settings';
+import { marks } from '@/db/statements';
+import { familyOf } from '@/lib/derived-id';
 import type { KitchenDestination } from '@/lib/printer-roles';
 import { nowIso } from '@/lib/time';
-import { kotLineMark, portionsOf, type KitchenLine } from './kitchen-diff';
+import { readCategoryPrinterMap, readLabelCategories } from '@/printing/printer-configs';
+import { isDeadOrder, kotLineMark, loadKitchenLinesOf, portionsOf, type KitchenLine } from './kitchen-diff';
+import { readKotPrintRole } from './printer-role';
+import { isNumberedBy, printsForOthers, readFirstOrdered } from './whose-paper';
+
+/**
+ * Called before an order is opened or changed here for the first time. The kitchen has the paper of whoever ordered its
+ * dishes, so that only later changes print; unless it is this tablet that has yet to print them.
+ */
+export async function adoptOrderForKitchen(orderId: string): Promise<void> {
+  const isAdopted = await getFirst('SELECT 1 FROM kot_nota WHERE order_id = ?', [orderId]);
+  if (!isAdopted) await runBatch(await adoptedOrdersStatements([orderId], query));
+}
+
+export async function adoptedOrdersStatements(
+  orderIds: readonly string[],
+  read: Query,
+): Promise<BatchStatement[]> {
+  const [orders, categoryMap, labelCategories, role, restoredAt] = await Promise.all([
+    read<Tables['orders']>(`SELECT * FROM orders WHERE id IN (${marks(orderIds)})`, orderIds),
+    readCategoryPrinterMap(read),
+    readLabelCategories(read),
+    readKotPrintRole(read),
+    readRestoreTime(read),
+  ]);
+  const lines = await loadKitchenLinesOf(orderIds, categoryMap, labelCategories, read);
+  const ids = [...lines.values()].flat().map(({ id }) => id);
+  const first = await readFirstOrdered(read, ids);
+  const now = nowIso();
+  return orders.flatMap((order) => {
+    // One of its own that it hasn't adopted was stored just before the app ended, or came back with a backup.
+    const isUntold = isNumberedBy(role.kodePerangkat, order) && (order.created_at ?? '') >= restoredAt;
+    const isTold = ({ id }: KitchenLine) => {
+      const dish = first.get(familyOf(id));
+      return !dish || !printsForOthers(dish, role);
+    };
+    // Of one that others have called off, nothing is told to be made any more.
+    const told = isUntold || isDeadOrder(order) ? [] : (lines.get(order.id) ?? []).filter(isTold);
+    return [
+      adoptionStatement(order.id, now),
+      ...told.flatMap((line) => [
+        ...(line.tujuan ? adoptedLineStatement(order.id, line, line.tujuan, now) : []),
+        ...(line.label ? adoptedLineStatement(order.id, line, 'label', now) : []),
+      ]),
+    ];
+  });
+}
 
 /** From now on this tablet answers for the order's paper, which begins at the table where the guests are. */
-export function adoptionStatement(orderId: string, now: string): BatchStatement {
+function adoptionStatement(orderId: string, now: string): BatchStatement {
   return {
     statement: `INSERT OR IGNORE INTO kot_nota (order_id, dibuat, meja)
       SELECT ?, ?, COALESCE((SELECT ${SERVED_AT_SQL} FROM orders AS o WHERE id = ?), '')`,
@@ -25,8 +74,9 @@ export function adoptedLineStatement(
   const qty = destination === 'label' ? labelsOf(line) : portionsOf(line);
   return [
     {
-      statement: `INSERT OR IGNORE INTO kot_tercetak (order_item_id, tujuan, order_id, nama, qty, tanda, updated_at)
-        VALUES (?, ?, ?, ?, ?, ?, ?)`,
+      statement: `INSERT OR IGNORE INTO kot_tercetak
+          (order_item_id, tujuan, order_id, nama, qty, tanda, dari_luar, updated_at)
+        VALUES (?, ?, ?, ?, ?, ?, 1, ?)`,
       values: [line.id, destination, orderId, line.nama, qty, kotLineMark(line), now],
     },
   ];
@@ -44,6 +94,6 @@ export function restoredOrdersStatement(): BatchStatement {
   return settingUpsertStatement(RESTORE_TIME_KEY, nowIso());
 }
 
-export async function readRestoreTime(): Promise<string> {
-  return (await readSetting(RESTORE_TIME_KEY)) ?? '';
+export async function readRestoreTime(read: Query = query): Promise<string> {
+  return (await readSetting(RESTORE_TIME_KEY, read)) ?? '';
 }

@@ -108,6 +108,7 @@ function record([id, qty, tanda = '']: [string, number, string?]): PrintedRecord
     tanda,
     dikirim: null,
     kiriman: null,
+    dari_luar: 0,
     updated_at: null,
   };
 }

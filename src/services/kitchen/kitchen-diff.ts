@@ -4,10 +4,12 @@ import type { Tables } from '@/db/rows';
 import { marks } from '@/db/statements';
 import { groupBy } from '@/lib/group-by';
 import { subtractQty, toMilli } from '@/lib/money/quantity';
+import { isMoveReason } from '@/lib/order/move-reasons';
 import type { OrderType } from '@/lib/order/order-values';
 import { KITCHEN_STATIONS, type KitchenDestination, type KitchenStation } from '@/lib/printer-roles';
 import type { KitchenDiff, KitchenPortions } from '@/printing/kitchen-ticket';
 import type { CategoryPrinterMap } from '@/printing/printer-configs';
+import { toldPortions, toldSince } from './told-portions';
 
 /** An order's line as the kitchen's paper sees it. */
 export interface KitchenLine {
@@ -22,6 +24,8 @@ export interface KitchenLine {
   returned?: number;
   satuan: string | null;
   cancelled: boolean;
+  /** Its portions stand on another line, also where that hasn't come yet: its paper follows them. */
+  hasMoved?: boolean;
   catatan: string | null;
   pilihan: string[];
   komponen: { name: string; quantity: number }[] | null;
@@ -82,12 +86,21 @@ export async function loadKitchenLinesOf(
       returned: row.returned,
       satuan: row.satuan,
       cancelled: row.cancelled === 1,
+      hasMoved: row.cancelled === 1 && isMoveReason(row.cancel_reason ?? ''),
       catatan: row.notes,
       pilihan: [row.variant_name ?? '', ...(JSON.parse(row.pilihan) as string[])].filter(Boolean),
       komponen: komponen.length > 0 ? komponen : null,
       label: row.category_id !== null && labelCategories.has(row.category_id),
     };
   }
+}
+
+/** Called off or undone: nothing of it is to be made any more. */
+export function isDeadOrder({
+  status,
+  refunded_at,
+}: Pick<Tables['orders'], 'status' | 'refunded_at'>): boolean {
+  return status === 'cancelled' || status === 'voided' || refunded_at !== null;
 }
 
 /** Where a category's dishes are made: in the kitchen, unless it was sent elsewhere or nowhere. */
@@ -127,7 +140,7 @@ export function diffKitchenTicket(
   for (const line of lines) {
     const record = printed.get(line.id);
     printed.delete(line.id);
-    if (line.isService && destination !== 'label') continue;
+    if (line.hasMoved || (line.isService && destination !== 'label')) continue;
     const isWanted = !isDead && !line.cancelled && belongsTo(line, destination);
     compare(line, record, isWanted ? wantedPortions(line, record) : 0);
   }
@@ -184,16 +197,6 @@ const PLACES: Partial<Record<OrderType, string>> = {
 /** What is sold by measure is one thing to make; of anything else only whole portions are. */
 export function portionsOf({ quantity, satuan }: Pick<KitchenLine, 'quantity' | 'satuan'>): number {
   return Math.max(0, satuan ? toMilli(quantity) / 1000 : Math.trunc(quantity));
-}
-
-/** What went to a printer without an answer since the record was last sure, in this order. */
-function toldSince(record: PrintedRecord | undefined): [qty: number, mark: string][] {
-  return record?.dikirim ? (JSON.parse(record.dikirim) as [number, string][]) : [];
-}
-
-/** What the destination knows once it has read everything that was sent there. */
-function toldPortions(record: PrintedRecord): number {
-  return toldSince(record).at(-1)?.[0] ?? record.qty;
 }
 
 /** How the destination may believe that the line is to be made. */

@@ -17,6 +17,7 @@ import {
 import { labelsOf } from './adoption';
 import {
   diffKitchenTicket,
+  isDeadOrder,
   kotPlaceLabel,
   loadKitchenLinesOf,
   type KitchenLine,
@@ -107,11 +108,6 @@ export async function loadKitchenPrintPlans(
       label: labelPrinter && isHeard ? labelPlan(labelPrinter, own, done, isDead) : null,
     };
   });
-}
-
-/** Called off or undone: nothing of it is to be made any more. */
-export function isDeadOrder({ status, refunded_at }: Pick<KitchenOrder, 'status' | 'refunded_at'>): boolean {
-  return status === 'cancelled' || status === 'voided' || refunded_at !== null;
 }
 
 /** New or changed portions lack their sticker. One that is out can't be called off. */

@@ -13,6 +13,7 @@ import {
   type PrinterConfig,
 } from '@/printing/printer-configs';
 import { printWhenReady } from '@/printing/transport';
+import { adoptOrderForKitchen } from './adoption';
 import {
   hasStickers,
   listKitchenPrinters,
@@ -21,7 +22,7 @@ import {
   type KitchenPrintPlan,
 } from './kitchen-plan';
 import { LABEL_BASELINE_GRACE_MS, syncLabelBaseline } from './label-baseline';
-import { adoptOrderForKitchen } from './outside-orders';
+
 import { confirmPrinted, noteUnderWay } from './paper-under-way';
 
 export type KitchenPrintResult =
@@ -104,7 +105,11 @@ async function printKitchenChanges(
     if (hasStickers(label.selisih)) {
       jobs.push({ tujuan: 'label', print: () => printOnce(orderId, printer, readLabels) });
     } else {
-      const note = await noteUnderWay(orderId, 'label', readLabels);
+      // Unless somebody has ordered more since.
+      const note = await noteUnderWay(orderId, 'label', async (read) => {
+        const paper = await readLabels(read);
+        return paper && !hasStickers(paper.selisih) ? paper : null;
+      });
       if (note) await confirmPrinted(note.kiriman);
     }
   }

@@ -1,9 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
-import { getFirst, query, run, runBatch } from '@/db/database';
-import { settingUpsertStatement } from '@/db/settings';
+import { getFirst, query, run } from '@/db/database';
 import { onCommitted, type BillChange, type CommittedChange } from '@/lib/committed';
 import type { CartLine } from '@/lib/order/cart-line';
-import { nowIso } from '@/lib/time';
 import { savePrinterConfig, setCategoryLabel, setCategoryPrinter } from '@/printing/printer-configs';
 import { gabungBillSebagian } from '@/services/bills/merge-bills';
 import { moveOpenOrder } from '@/services/floor/tables.service';
@@ -20,7 +18,6 @@ import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import { queueKitchenPrint } from './kitchen-print.service';
 import { kitchenReprintMessage, reprintKitchenTickets, reprintOrderLabels } from './kitchen-reprint';
 import { listUnprintedKitchenOrders } from './owed-prints';
-import { findOutsideOrdersToPrint } from './outside-orders';
 import { printMovedDishesNotice, printTableMove } from './table-notices';
 
 let counter: Counter;
@@ -95,25 +92,6 @@ test('what was eaten and paid is not called off when its money goes back', async
   await voidOrder({ orderId, userId, reason: 'Salah', approvedBy: approvalBy(userId) });
   // As the next sync does, which brings the order back.
   expect([await queueKitchenPrint(orderId), dapur.takeTexts()]).toEqual([{ status: 'tidak-ada' }, []]);
-});
-
-test('what another tablet has ordered on a bill is told by it, also once the bill is back', async () => {
-  const bill = await saveBill({ 'Pudding Karamel': 1 });
-  await queueKitchenPrint(bill);
-  dapur.takeTexts();
-  await runBatch([settingUpsertStatement('device_id', 'ini')]);
-  await run("UPDATE orders SET owner_device_id = 'lain', synced_at = ?", [nowIso()]);
-  await run('UPDATE order_items SET quantity = 2');
-  expect(await owed()).toEqual([]);
-  const pulled = () => findOutsideOrdersToPrint(counter.outlet.id, '2000');
-  expect(await pulled()).toEqual([]);
-  await run("UPDATE orders SET owner_device_id = 'ini'");
-  await run('UPDATE order_items SET quantity = 4');
-  expect([await pulled(), await owed()]).toEqual([[], []]);
-  await run('UPDATE order_items SET quantity = 5');
-  expect(await pulled()).toEqual([bill]);
-  await queueKitchenPrint(bill);
-  expect(portionsOn(dapur)).toEqual(['1x PUDDING KARAMEL']);
 });
 
 test('a dish that goes to another table is named, with where it comes from', async () => {

@@ -3,9 +3,8 @@ import { getFirst } from '@/db/database';
 import { labelUnitsForReprint } from '@/printing/label-units';
 import { readCategoryPrinterMap, readLabelCategories } from '@/printing/printer-configs';
 import { printDocuments } from '@/printing/transport';
-import { diffKitchenTicket, loadKitchenLines } from './kitchen-diff';
+import { diffKitchenTicket, isDeadOrder, loadKitchenLines } from './kitchen-diff';
 import {
-  isDeadOrder,
   labelLines,
   listKitchenPrinters,
   loadKitchenPrintPlan,

@@ -5,9 +5,9 @@ import { marks } from '@/db/statements';
 import { nowIso } from '@/lib/time';
 import { getLabelPrinterConfig, type PrinterConfig } from '@/printing/printer-configs';
 import { readRestoreTime } from './adoption';
-import { isDeadOrder, listKitchenPrinters, loadKitchenPrintPlans, owesLabels } from './kitchen-plan';
+import { isDeadOrder } from './kitchen-diff';
+import { listKitchenPrinters, loadKitchenPrintPlans, owesLabels } from './kitchen-plan';
 import { LABEL_BASELINE_GRACE_MS, syncLabelBaseline } from './label-baseline';
-import { isToldByHolder } from './outside-orders';
 import { readKotPrintRole } from './printer-role';
 
 const LOOK_BACK_MS = 12 * 60 * 60_000;
@@ -21,22 +21,15 @@ export interface OwedPrint {
   mungkinTercetak: boolean;
 }
 
-/** Of orders that owed paper, those that owe it here no more: their sale was undone, or another tablet holds them. */
-export async function findSettledOrders(
-  orderIds: readonly string[],
-): Promise<{ orderId: string; isTakenOver: boolean }[]> {
+/** Of orders that owed paper, those that owe none any more, since their sale was undone. */
+export async function findUndoneOrders(orderIds: readonly string[]): Promise<string[]> {
   if (orderIds.length === 0) return [];
-  const { perangkatIni, setelan } = await readKotPrintRole();
   const rows = await query<Tables['orders']>(
     `SELECT * FROM orders WHERE id IN (${marks(orderIds)})`,
     orderIds,
   );
-  return orderIds.flatMap((orderId) => {
-    const order = rows.find(({ id }) => id === orderId);
-    const isTakenOver = order !== undefined && isToldByHolder(order, perangkatIni, setelan);
-    const isUndone = !order || (isDeadOrder(order) && order.status !== 'cancelled');
-    return isUndone || isTakenOver ? [{ orderId, isTakenOver: isTakenOver && !isUndone }] : [];
-  });
+  const left = rows.filter((order) => !isDeadOrder(order) || order.status === 'cancelled');
+  return orderIds.filter((orderId) => !left.some(({ id }) => id === orderId));
 }
 
 /**
@@ -51,18 +44,18 @@ export async function listUnprintedKitchenOrders(outletId: string): Promise<Owed
   if (labelPrinter) await syncLabelBaseline(outletId, LABEL_BASELINE_GRACE_MS);
   if (printers.length === 0 && !labelPrinter) return [];
   const since = new Date(Date.now() - LOOK_BACK_MS).toISOString();
-  const { kodePerangkat, perangkatIni, setelan } = await readKotPrintRole();
+  const { kodePerangkat } = await readKotPrintRole();
   const restoredAt = await readRestoreTime();
   // An order of its own may have been stored just before the app ended: nothing has adopted it yet.
-  const orders = await query<Pick<Tables['orders'], 'id' | 'asal_pusat' | 'owner_device_id'>>(
-    `SELECT id, asal_pusat, owner_device_id FROM orders WHERE outlet_id = ? AND status IS NOT 'voided' AND refunded_at IS NULL
+  const orders = await query<Pick<Tables['orders'], 'id'>>(
+    `SELECT id FROM orders WHERE outlet_id = ? AND status IS NOT 'voided' AND refunded_at IS NULL
        AND (${UNPAID_STATUS_SQL} OR created_at >= ?)
        AND (EXISTS (SELECT 1 FROM kot_nota WHERE order_id = orders.id)
          OR substr(local_order_number, 1, ?) = ? AND created_at >= ?)`,
     [outletId, since, kodePerangkat.length + 1, `${kodePerangkat}-`, restoredAt],
   );
   const plans = await loadKitchenPrintPlans(
-    orders.filter((order) => !isToldByHolder(order, perangkatIni, setelan)).map(({ id }) => id),
+    orders.map(({ id }) => id),
     printers,
     labelPrinter,
     query,

@@ -1,8 +1,9 @@
-import { runBatch } from '@/db/database';
+import { query, runBatch, type Query } from '@/db/database';
 import { readOutlet } from '@/db/current-outlet';
 import { readSettings, settingUpsertStatement } from '@/db/settings';
 import { updateQuietly } from '@/db/statements';
 import { KODE_PERANGKAT_TUNGGAL } from '@/lib/order/order-number';
+import { serverNowIso } from '@/lib/server-clock';
 import { recordOf } from '@/lib/parse-object';
 import { askServer, GalatBelumTersambung, serverRefusalText } from '@/services/central/ask-server';
 
@@ -23,8 +24,8 @@ export interface KotPrintSettings {
   /** Orders older than the switch stay where they were printed. */
   sejakPusat: number | null;
   sejakTablet: number | null;
-  /** Another tablet is named for the server's orders. */
-  pusatDiTabletLain: boolean;
+  /** Another tablet is named for other tablets' orders. */
+  tabletDiTabletLain: boolean;
 }
 
 export interface KotPrintRole {
@@ -51,17 +52,20 @@ const OUT_OF_REACH = 'Tidak bisa menghubungi pusat. Periksa sambungan internet l
 /** When the server last told who prints; what a pull read before that is older. */
 let lastHolderUpdateAt = 0;
 
-export async function readKotPrintRole(): Promise<KotPrintRole> {
-  const stored = await readSettings([
-    KOT_SWITCH_PUSAT_KEY,
-    KOT_SWITCH_TABLET_KEY,
-    `${KOT_SWITCH_PUSAT_KEY}_sejak`,
-    `${KOT_SWITCH_TABLET_KEY}_sejak`,
-    'device_id',
-    'device_code',
-    'outlet_id',
-  ]);
-  const outlet = await readOutlet(stored.outlet_id ?? null);
+export async function readKotPrintRole(read: Query = query): Promise<KotPrintRole> {
+  const stored = await readSettings(
+    [
+      KOT_SWITCH_PUSAT_KEY,
+      KOT_SWITCH_TABLET_KEY,
+      `${KOT_SWITCH_PUSAT_KEY}_sejak`,
+      `${KOT_SWITCH_TABLET_KEY}_sejak`,
+      'device_id',
+      'device_code',
+      'outlet_id',
+    ],
+    read,
+  );
+  const outlet = await readOutlet(stored.outlet_id ?? null, read);
   const [nyalaPusat, nyalaTablet] = [
     stored[KOT_SWITCH_PUSAT_KEY] === '1',
     stored[KOT_SWITCH_TABLET_KEY] === '1',
@@ -82,7 +86,7 @@ export async function readKotPrintRole(): Promise<KotPrintRole> {
       dariTablet: kotSwitchEffective(nyalaTablet, pemegangTablet, perangkatIni),
       sejakPusat: switchTime(stored[`${KOT_SWITCH_PUSAT_KEY}_sejak`]),
       sejakTablet: switchTime(stored[`${KOT_SWITCH_TABLET_KEY}_sejak`]),
-      pusatDiTabletLain: pemegangPusat !== null && pemegangPusat !== perangkatIni,
+      tabletDiTabletLain: pemegangTablet !== null && pemegangTablet !== perangkatIni,
     },
   };
 }
@@ -185,7 +189,8 @@ function setKotSwitch(group: OutsideGroup, on: boolean): Promise<void> {
   const key = SWITCH_KEYS[group];
   return runBatch([
     settingUpsertStatement(key, on ? '1' : '0'),
-    ...(on ? [settingUpsertStatement(`${key}_sejak`, String(Date.now()))] : []),
+    // The orders that it is held against come from tablets whose clocks may be wrong.
+    ...(on ? [settingUpsertStatement(`${key}_sejak`, String(Date.parse(serverNowIso())))] : []),
   ]);
 }
 

@@ -1,9 +1,11 @@
-import { getFirst, query, run } from '@/db/database';
+import { getFirst, query, run, type Query } from '@/db/database';
 import { readOrderNumber } from '@/db/order-number';
 import { GAME_TABLE_SQL, SERVED_AT_SQL, UNDONE_STATUS_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
+import { marks } from '@/db/statements';
 import { formatQtyTimes } from '@/lib/money/quantity';
 import { dishName } from '@/lib/order/dish-name';
+import { mergeReason } from '@/lib/order/move-reasons';
 import type { KitchenDestination } from '@/lib/printer-roles';
 import { renderKitchenInfoTicket } from '@/printing/kitchen-ticket';
 import { couponPageToEscPos } from '@/printing/paper-line';
@@ -11,6 +13,22 @@ import { cutsPaper, paperWidth } from '@/printing/printer-configs';
 import { printDocuments } from '@/printing/transport';
 import { listKitchenPrinters } from './kitchen-plan';
 import { afterPrintsOf, printEach, type KitchenPrintResult } from './kitchen-print.service';
+
+/** Orders whose guests others have led to another table's, as far as the kitchen knows: `asal` stands on `o` now. */
+const JOINED_SQL = `SELECT asal.id, o.id AS taker FROM orders AS asal JOIN kot_nota ON kot_nota.order_id = asal.id
+  JOIN orders AS o ON o.outlet_id IS asal.outlet_id AND asal.void_reason = '${mergeReason('')}' || o.local_order_number
+  WHERE asal.status = 'cancelled' AND kot_nota.meja <> '' AND kot_nota.meja <> ${SERVED_AT_SQL}`;
+
+export async function findJoinedTables(orderIds: readonly string[], read: Query): Promise<string[]> {
+  const rows = await read<{ id: string }>(`${JOINED_SQL} AND asal.id IN (${marks(orderIds)})`, orderIds);
+  return rows.map(({ id }) => id);
+}
+
+/** Tells the kitchen where the guests of an order are now, if it still believes them elsewhere. */
+export async function printWhereGuestsSit(orderId: string): Promise<KitchenPrintResult> {
+  const joined = await getFirst<{ taker: string }>(`${JOINED_SQL} AND asal.id = ?`, [orderId]);
+  return joined ? printMergedOrderNotice(orderId, joined.taker) : printTableMove(orderId);
+}
 
 /** Tells the kitchen where the guests sit now, if it still believes them elsewhere. */
 export async function printTableMove(orderId: string): Promise<KitchenPrintResult> {
@@ -70,7 +88,9 @@ export async function printMergedOrderNotice(
   mergedOrderId: string,
   targetOrderId: string,
 ): Promise<KitchenPrintResult> {
-  const merged = await readPlace(mergedOrderId);
+  const [merged, target] = [await readPlace(mergedOrderId), await readPlace(targetOrderId)];
+  // Told once, like a move.
+  await run('UPDATE kot_nota SET meja = ? WHERE order_id = ?', [target?.tempat ?? '', mergedOrderId]);
   return printTableMergeNotice(targetOrderId, merged?.nomor ?? '', merged?.meja ?? null);
 }
 

@@ -29,5 +29,5 @@ export const categoryPrintersQuery = queryOptions({
 
 export const kotRoleQuery = queryOptions({
   queryKey: ['peran-cetak-dapur'],
-  queryFn: readKotPrintRole,
+  queryFn: () => readKotPrintRole(),
 });

@@ -10,6 +10,7 @@ import type { PulledColumns } from '@/sync/ground/pulled-columns';
 import { copiesOf, factsOf, isSettled, type BillCopy } from './bill-copy';
 import { billNotices } from './bill-notices';
 import { followDividedDiscounts } from './divided-discounts';
+import { paperStatements, readPaper } from './kitchen-paper';
 import { joinBill, withProgressOf } from './join-bill';
 import { findDivided, type PulledBills } from './pulled-bills';
 import { rememberBillStatement } from './told-bills';
@@ -70,21 +71,22 @@ function reasonIn(error: unknown): string {
 }
 
 async function join(
-  { joined, arrived, families, leftOut }: PulledBills & { leftOut: LeftOutDishes },
+  { joined, arrived, unknown, families, late, leftOut }: PulledBills & { leftOut: LeftOutDishes },
   servers: ReadonlyMap<string, BillCopy>,
   columns: PulledColumns,
 ): Promise<void> {
   const isHistory = joined.size === 0 && arrived.size === 0 && Object.keys(leftOut).length === 0;
   // Nothing can be wrong with dishes that have just come as paid, and stand nowhere else.
   const wanted = isHistory
-    ? await findDivided([...families], background.query)
+    ? [...late, ...(await findDivided([...families], background.query))]
     : [...families, ...Object.keys(leftOut).map(familyOf)];
   if (wanted.length === 0 && isHistory) return;
   const notices = await writeChecked(
-    async (read) => ({
-      ...(await readFacts(read, [...joined], wanted)),
-      known: await readLeftOutDishes(read),
-    }),
+    async (read) => {
+      const facts = await readFacts(read, [...joined], wanted);
+      const paper = await readPaper(read, facts.portions, servers);
+      return { ...facts, paper, known: await readLeftOutDishes(read) };
+    },
     (facts) => {
       const changes = new Map<string, BillChange>();
       for (const [id, server] of servers) {
@@ -107,9 +109,10 @@ async function join(
       ];
       const told = billNotices(troubles, { ...facts, discounted: discountedBills(changes, facts) });
       return {
-        obstacles: facts.obstacles,
+        obstacles: [...facts.obstacles, ...facts.paper.obstacles],
         statements: [
           ...[...changes].flatMap(([id, change]) => changeStatements(id, change, facts, columns)),
+          ...paperStatements(changes, facts.portions, unknown, troubles, facts.paper),
           ...leftOutStatements(changes, facts.known),
           ...(Object.keys(leftOut).length > 0 ? [forgetComingDishesStatement()] : []),
           ...told.map(firstNoticeStatement),

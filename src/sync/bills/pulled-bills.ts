@@ -4,7 +4,7 @@ import { statusList } from '@/db/order-status';
 import { UNPAID_STATUSES } from '@/lib/order/order-values';
 import { familyOf } from '@/lib/derived-id';
 import { textOf } from '@/lib/parse-object';
-import type { PulledTables } from '@/sync/ground/statement';
+import type { PulledRow, PulledTables } from '@/sync/ground/statement';
 import { isSettled, isUnpaid } from './bill-copy';
 import { comingDishesStatement, readComingDishes, readLeftOutDishes, reasonsOf } from './left-out-dishes';
 import { wasSeen } from './line-reasons';
@@ -20,6 +20,8 @@ export interface PulledBills {
   arrived: ReadonlySet<string>;
   /** The dishes on these and on all else that the answer brings. */
   families: ReadonlySet<string>;
+  /** Those that come to orders which were paid before. */
+  late: ReadonlySet<string>;
 }
 
 export async function findPulledBills({ orders = [], order_items = [] }: PulledTables): Promise<PulledBills> {
@@ -41,7 +43,20 @@ export async function findPulledBills({ orders = [], order_items = [] }: PulledT
         )
       : [];
   const families = new Set([...lines, ...order_items].map(({ id }) => familyOf(textOf(id))));
-  return { joined, unknown, arrived, families };
+  const settled = new Set(here.filter((order) => order.isSettled).map(({ id }) => id));
+  const late = await findNewDishes(order_items.filter(({ order_id }) => settled.has(textOf(order_id))));
+  return { joined, unknown, arrived, families, late };
+}
+
+async function findNewDishes(lines: readonly PulledRow[]): Promise<ReadonlySet<string>> {
+  if (lines.length === 0) return new Set();
+  const ids = lines.map(({ id }) => textOf(id));
+  const known = await query<{ id: string }>(
+    'SELECT id FROM order_items WHERE id IN (SELECT value FROM json_each(?))',
+    [JSON.stringify(ids)],
+  );
+  const here = new Set(known.map(({ id }) => id));
+  return new Set(ids.filter((id) => !here.has(id)).map(familyOf));
 }
 
 /**

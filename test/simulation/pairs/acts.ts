@@ -70,8 +70,9 @@ async function addDish(hand: Hand): Promise<void> {
   await save(hand);
   hand.book.add('ordered', hand.extraDish, 1);
   // At happy hour it is cheaper, where the bill was priced anew with it.
-  const reduction = 'SELECT discount_amount FROM order_items WHERE id = ?';
-  hand.book.reduce(hand.extraDish, Number(hand.tablet.database.selectValue(reduction, [line.line_id])));
+  const reduction = `SELECT discount_amount FROM order_items WHERE menu_item_id = ? AND synced_at IS NULL
+    ORDER BY rowid DESC`;
+  hand.book.reduce(hand.extraDish, Number(hand.tablet.database.selectValue(reduction, [hand.extraDish])));
 }
 
 async function takeOff(hand: Hand, isVoucher: boolean): Promise<void> {

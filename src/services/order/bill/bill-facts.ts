@@ -3,6 +3,7 @@ import type { Query } from '@/db/database';
 import { canCancelOrders } from '@/lib/people/hak-akses';
 import { readCancellationFacts } from '@/services/accounts/rights/order-approval';
 import { may, readPeople } from '@/services/accounts/rights/person';
+import { readOwnPaper } from '@/services/kitchen/own-paper';
 import { readPlace, type BillPlace, type PlaceFacts } from './bill-place';
 import { addedDiscounts, type GivenDiscounts } from '@/services/order/price/discount-approvals';
 import type { ItemCancellation, ItemCancellationRights } from '@/services/order/bill/item-cancellation';
@@ -20,18 +21,21 @@ export interface BillChangeFacts {
   bill: StoredBill;
   place: PlaceFacts;
   rights: ItemCancellationRights;
+  /** Whether this tablet prints the dishes of a category for the kitchen itself. */
+  printsHere: (categoryId: string | null) => boolean;
 }
 
 export async function readBillChange(read: Query, request: BillChangeRequest): Promise<BillChangeFacts> {
   const { orderId, userId, tableId, pembatalan } = request;
   const approvedBy = pembatalan?.approvedBy;
-  const [bill, place, rights, person] = await Promise.all([
+  const [bill, place, rights, person, printsHere] = await Promise.all([
     readStoredBill(read, orderId),
     readPlace(read, orderId, tableId),
     readCancellationFacts(read, userId, { orderId }),
     readPeople(read, [approvedBy]),
+    readOwnPaper(read),
   ]);
-  return { bill, place, rights: { ...rights, approver: person(approvedBy) } };
+  return { bill, place, rights: { ...rights, approver: person(approvedBy) }, printsHere };
 }
 
 export function wantedPlace({ orderType, tableId = null }: BillChangeRequest): BillPlace | null {

@@ -4,6 +4,7 @@ import { updateQuietly, updateRow } from '@/db/statements';
 import { discountAmountOf, type CartLine, type ChosenModifier } from '@/lib/order/cart-line';
 import { lineAmount } from '@/lib/money/order-totals';
 import { toMilli } from '@/lib/money/quantity';
+import { printedDishId } from '@/lib/order/printed-dish';
 import { raisedLinesApart } from '@/lib/order/raised-lines';
 import { nowIso } from '@/lib/time';
 import type { BundleComponent } from '@/services/menu/bundles';
@@ -32,6 +33,7 @@ export interface ReconcileRequest {
   final: boolean;
   potonganDimuat: readonly string[];
   refusedLine?: string;
+  printsHere: (categoryId: string | null) => boolean;
 }
 
 export interface OrderLineStatements {
@@ -46,7 +48,7 @@ export interface OrderLineStatements {
 export function buildOrderLineStatements(request: ReconcileRequest): OrderLineStatements {
   const { bill, final } = request;
   // The kitchen gets more of a dish as a line of its own, with its own time.
-  const items = raisedLinesApart(request.items);
+  const items = markedAsPrinted(raisedLinesApart(request.items), request);
   const orderId = bill.order.id;
   assertCartNotStale(bill.lines, items);
   const plan = planLineCancellations(bill.lines, items, request.refusedLine);
@@ -69,6 +71,18 @@ export function buildOrderLineStatements(request: ReconcileRequest): OrderLineSt
     dibatalkan: plan.dibatalkan,
     alasan: cancelled.alasan,
   };
+}
+
+/** Other tablets know by its id that a new dish is printed here. */
+function markedAsPrinted(
+  items: readonly CartLine[],
+  { bill, menu, printsHere }: ReconcileRequest,
+): CartLine[] {
+  const stored = new Set(bill.lines.map(({ id }) => id));
+  return items.map((line) => {
+    const isPrinted = printsHere(menu.items.get(line.menu_item_id)?.category_id ?? null);
+    return stored.has(line.line_id) || !isPrinted ? line : { ...line, line_id: printedDishId(line.line_id) };
+  });
 }
 
 function keptLineStatements(

@@ -6,7 +6,7 @@ import { landBeforeNextChange, openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter } from '#test/sale';
 import { bacaBarisPisah } from '@/services/bills/split-lines';
 import { pisahNotaTerbuka } from '@/services/bills/split-bill';
-import { adoptOrderForKitchen } from '@/services/kitchen/outside-orders';
+import { adoptOrderForKitchen } from '@/services/kitchen/adoption';
 import { saveOrderOpen } from './keep-bill';
 import {
   digitalReceiptUrl,

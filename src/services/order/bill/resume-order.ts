@@ -2,7 +2,7 @@ import type { OrderType } from '@/lib/order/order-values';
 import { readOutlet } from '@/db/current-outlet';
 import { bacaSerentak } from '@/db/database';
 import type { CartLine } from '@/lib/order/cart-line';
-import { adoptOrderForKitchen } from '@/services/kitchen/outside-orders';
+import { adoptOrderForKitchen } from '@/services/kitchen/adoption';
 import { billContent, cartLineOf, type LoadedContent } from '@/services/order/ground/bill-content';
 import { belumLunas } from '@/services/order/ground/order-row';
 import { readStoredBill, type StoredBill } from '@/services/order/ground/stored-bill';

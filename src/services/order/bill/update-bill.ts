@@ -88,7 +88,7 @@ async function readUpdate(read: Query, update: BillUpdate): Promise<UpdateFacts>
 
 function changeBill(facts: UpdateFacts, update: BillUpdate): CheckedChange<OrderLineStatements> {
   const { orderId, userId, pembatalan = null, potonganDimuat } = update;
-  const { bill, menu, rights, outlet } = facts;
+  const { bill, menu, rights, outlet, printsHere } = facts;
   const { order } = bill;
   assertNotPriceLocked(order);
   if (!belumLunas(order.status)) throw new Error('Hanya order yang belum lunas yang bisa diubah.');
@@ -117,6 +117,7 @@ function changeBill(facts: UpdateFacts, update: BillUpdate): CheckedChange<Order
     final: false,
     potonganDimuat,
     refusedLine: update.refusedLine,
+    printsHere,
   });
   return {
     statements: [

@@ -103,7 +103,7 @@ export function payBill(
   deposit: number;
 }> {
   const { orderId, userId, payment, delivery = null, pembatalan = null, byGuest, dpLayar } = request;
-  const { bill, menu, rights } = facts;
+  const { bill, menu, rights, printsHere } = facts;
   const { order } = bill;
   if (!belumLunas(order.status)) throw new Error(`Order sudah selesai (status: ${order.status}).`);
   assertOrderHeldHere(bill);
@@ -131,6 +131,7 @@ export function payBill(
     pembatalan,
     final: true,
     potonganDimuat: shownDiscounts,
+    printsHere,
   });
   const debtor = payment.method === 'credit' ? resolveDebtor(facts, request, outletId, null) : null;
   const settled: SettledOrder = {

@@ -21,7 +21,7 @@ import {
 import { PESAN_PERSETUJUAN_TIDAK_SAH, may, readPeople } from '@/services/accounts/rights/person';
 import { assertWithinDrawerCash, drawerTooEmpty } from '@/services/cash/drawer-cash';
 import { getOpenShiftOfUser } from '@/services/cash/shift.service';
-import { adoptOrderForKitchen } from '@/services/kitchen/outside-orders';
+import { adoptOrderForKitchen } from '@/services/kitchen/adoption';
 import { pendingPostingStatement, runPosting } from '@/services/stock/postings';
 import { changeOrder } from '@/services/order/bill/change-order';
 import {

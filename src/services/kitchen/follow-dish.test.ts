@@ -1,0 +1,119 @@
+import { expect, test } from 'vitest';
+import { followDish, type ChangedDish, type DishRow } from './follow-dish';
+import type { PrintedRecord } from './kitchen-diff';
+import { toldPortions } from './told-portions';
+
+/** "a2": two portions on line a, "a2!": on an order that others print, "-a2": called off, ">a2": moved, "~a2": idle. */
+type Row = string;
+const STATES = { '': 'live', '-': 'off', '>': 'moved', '~': 'idle' } as const;
+
+interface Story {
+  before: readonly Row[];
+  now: readonly Row[];
+  /** Those of `before`, unless something was ordered or called off. */
+  wanted?: number;
+  isOurs?: boolean;
+  again?: number;
+  /** What was told of each line here, with a * elsewhere. */
+  told: Record<string, number | `${number}*`>;
+  /** What counts as told afterwards; called off is whatever is told of a line that isn't wanted. */
+  left: Record<string, number>;
+}
+
+test.each<[string, Story]>([
+  ['a dish moves with its paper', { before: ['a2'], now: ['>a2', 'b2'], told: { a: 2 }, left: { b: 2 } }],
+  [
+    'so does one that is divided, also to an order that others print',
+    { before: ['a2'], now: ['>a2', 'b1', 'c1!'], told: { a: 2 }, left: { b: 1, c: 1 } },
+  ],
+  [
+    'what is still owed stays owed where it goes',
+    { before: ['a2'], now: ['>a2', 'b2!'], told: {}, left: { b: 0 } },
+  ],
+  [
+    'of two portions, one is still owed',
+    { before: ['a2'], now: ['>a2', 'b1', 'c1'], told: { a: 1 }, left: { b: 1 } },
+  ],
+  [
+    'its new bill comes with a later part of the answer',
+    { before: ['a2'], now: ['>a2'], wanted: 2, told: { a: 2 }, left: { a: 2 } },
+  ],
+  ['and then has the paper', { before: ['>a2'], now: ['>a2', 'b2'], told: { a: 2 }, left: { b: 2 } }],
+  ['a new dish of others is told', { before: [], now: ['a2'], wanted: 2, told: {}, left: { a: 2 } }],
+  [
+    'but owed by whoever prints for them',
+    { before: [], now: ['a2'], wanted: 2, isOurs: true, told: {}, left: {} },
+  ],
+  ['called off by others', { before: ['a2'], now: ['a1', '-b1'], wanted: 1, told: { a: 2 }, left: { a: 1 } }],
+  [
+    'called off by others, for whom this tablet prints',
+    { before: ['a2'], now: ['-a2'], wanted: 0, isOurs: true, told: { a: 2 }, left: { a: 2 } },
+  ],
+  [
+    'called off here, but not yet told, while others move the rest',
+    { before: ['a1', '-b1'], now: ['>a1', '-b1', 'c1'], told: { a: '2*' }, left: { b: 1, c: 1 } },
+  ],
+  [
+    'passed over by a payment, and to be ordered again: the first paper is called off',
+    { before: ['a1'], now: [], wanted: 0, again: 1, told: { a: 1 }, left: { a: 1 } },
+  ],
+  [
+    'not by those who have never printed it',
+    { before: ['a1'], now: [], wanted: 0, again: 1, told: { a: '1*' }, left: {} },
+  ],
+  [
+    'called off here, and paid elsewhere: nobody makes it',
+    { before: ['-a1'], now: ['~a1'], wanted: 0, isOurs: true, told: { a: 0 }, left: { a: 1 } },
+  ],
+])('%s', (_, { before, now, wanted, isOurs = false, again = 0, told, left }) => {
+  const dish: ChangedDish = {
+    tujuan: 'dapur',
+    before: before.map(rowOf),
+    now: now.map(rowOf),
+    wantedBefore: wantedOf(before),
+    wanted: wanted ?? wantedOf(before),
+    again,
+    isOurs,
+  };
+  const records = Object.entries(told).map(([id, portions]) => recordOf(id, portions));
+  const result = followDish(dish, records);
+  expect(Object.fromEntries(result.map((record) => [record.order_item_id, toldPortions(record)]))).toEqual(
+    left,
+  );
+  // Heard of once more, it changes nothing.
+  const again_ = { ...dish, before: dish.now, wantedBefore: dish.wanted, again: 0 };
+  if (now.length > 0) expect(followDish(again_, result)).toEqual(expect.arrayContaining(result));
+});
+
+function rowOf(text: Row): DishRow {
+  const [, mark = '', id = '', portions = '', others] = /^([->~]?)(\w)(\d)(!?)$/.exec(text)!;
+  return {
+    id,
+    orderId: `nota ${id}`,
+    nama: 'Nasi Goreng',
+    tanda: '',
+    portions: Number(portions),
+    state: STATES[mark as keyof typeof STATES],
+    isHandled: !others,
+  };
+}
+
+const wantedOf = (rows: readonly Row[]) => {
+  const live = rows.map(rowOf).filter(({ state }) => state === 'live' || state === 'moved');
+  return live.reduce((sum, { portions }) => sum + portions, 0);
+};
+
+function recordOf(id: string, portions: number | string): PrintedRecord {
+  return {
+    order_item_id: id,
+    tujuan: 'dapur',
+    order_id: `nota ${id}`,
+    nama: 'Nasi Goreng',
+    qty: Number.parseInt(String(portions), 10),
+    tanda: '',
+    updated_at: null,
+    dikirim: null,
+    kiriman: null,
+    dari_luar: String(portions).endsWith('*') ? 1 : 0,
+  };
+}

@@ -1,0 +1,177 @@
+import { subtractQty } from '@/lib/money/quantity';
+import type { KitchenDestination } from '@/lib/printer-roles';
+import type { PrintedRecord } from './kitchen-diff';
+import { atMost, followPortions, moreThan, together, toldPortions, withMorePortions } from './told-portions';
+
+/** A line in which portions of a dish stand or have stood, as one destination sees it. */
+export interface DishRow {
+  id: string;
+  orderId: string;
+  nama: string;
+  /** How it is to be made. */
+  tanda: string;
+  portions: number;
+  /** Idle ones stand on a paid bill, and nobody has to make them: they came too late for it, or had been called off. */
+  state: 'live' | 'idle' | 'off' | 'moved';
+  /** This tablet answers for the paper of its order. */
+  isHandled: boolean;
+}
+
+export interface ChangedDish {
+  tujuan: KitchenDestination;
+  before: readonly DishRow[];
+  now: readonly DishRow[];
+  /** How many were to be made, wherever they stand, and how many are now. */
+  wantedBefore: number;
+  wanted: number;
+  /** So many were passed over by a payment, and people are asked to order them once more. */
+  again: number;
+  /** This tablet tells the kitchen of what others do about the dish. */
+  isOurs: boolean;
+}
+
+/**
+ * What a destination counts as told of a dish once others have changed its bills. What they have done is told, unless it
+ * is this tablet that tells of it; what was still owed here stays owed; and portions that moved take their paper along.
+ */
+export function followDish(dish: ChangedDish, records: readonly PrintedRecord[]): PrintedRecord[] {
+  const { tujuan, now, wanted, isOurs } = dish;
+  const { told, toCallOff, settled } = sortRecords(dish, records);
+  const live = now.filter(({ state }) => state === 'live');
+  const { held, left } = followPortions(told, live);
+  const standing = sumOf(live.map(({ portions }) => portions));
+  const due = Math.min(standing, wanted);
+  // What is paid though nobody has to make it counts as told, too.
+  const known = subtractQty(toldOn(told), needlessBefore(dish));
+  const owed = isOurs ? Math.max(0, subtractQty(due, known)) : Math.min(owedHere(dish, records), due);
+  // Whoever orders again what a payment has passed over prints it again, too: who had printed it calls that off.
+  const ownLeft = left.filter(({ dari_luar }) => dari_luar === 0);
+  const needless = isOurs
+    ? together([...left, ...held.values()], Math.max(0, subtractQty(known, wanted)))
+    : together(ownLeft, dish.again);
+  const idle = now.filter(
+    ({ id, state }) => state === 'idle' && !settled.some(({ order_item_id }) => order_item_id === id),
+  );
+  return [
+    ...settled,
+    ...standingRecords(dish, held, subtractQty(standing, owed)),
+    ...recordsOnTheWay(dish, left, Math.max(0, subtractQty(wanted, standing)), records),
+    ...calledOffRecords(dish, [...toCallOff, ...needless]),
+    ...idle.map((row) => withMorePortions(emptyRecord(row, tujuan), row.portions)),
+  ];
+}
+
+/** What the destination believes is to be made, what is still to be called off here, and what needs nothing any more. */
+function sortRecords({ before, now }: ChangedDish, records: readonly PrintedRecord[]) {
+  const was = new Map(before.map((row) => [row.id, row]));
+  const is = new Map(now.map((row) => [row.id, row]));
+  const told: PrintedRecord[] = [];
+  const toCallOff: PrintedRecord[] = [];
+  const settled: PrintedRecord[] = [];
+  for (const record of records) {
+    const [earlier, row] = [was.get(record.order_item_id), is.get(record.order_item_id)];
+    if (earlier?.state === 'idle' || (!earlier && !row)) settled.push(record);
+    // A present that comes back is made after all.
+    else if (earlier?.state === 'off' && row?.state !== 'live') toCallOff.push(record);
+    else {
+      const portions = earlier?.state === 'live' ? earlier.portions : Infinity;
+      told.push(atMost(record, portions));
+      toCallOff.push(moreThan(record, portions));
+    }
+  }
+  return { told, toCallOff: toCallOff.filter((record) => toldPortions(record) > 0), settled };
+}
+
+/** What was still to be told here before others changed the dish. */
+function owedHere({ before, wantedBefore }: ChangedDish, records: readonly PrintedRecord[]): number {
+  const known = new Map(records.map((record) => [record.order_item_id, record]));
+  const ofState = (state: DishRow['state']) => before.filter((row) => row.state === state);
+  const standing = ofState('live').map(({ id, portions, isHandled }) => {
+    const record = known.get(id);
+    return record || isHandled ? Math.max(0, subtractQty(portions, record ? toldPortions(record) : 0)) : 0;
+  });
+  // Of portions that had left one bill and not yet come to another, their old lines have what was told.
+  const moved = ofState('moved').flatMap(({ id }) => known.get(id) ?? []);
+  const live = sumOf(ofState('live').map(({ portions }) => portions));
+  const onTheWay = moved.length > 0 ? subtractQty(wantedBefore, live) : 0;
+  return sumOf([...standing, Math.max(0, subtractQty(onTheWay, toldOn(moved)))]);
+}
+
+function needlessBefore({ before, wantedBefore }: ChangedDish): number {
+  const standing = sumOf(before.map(({ state, portions }) => (state === 'live' ? portions : 0)));
+  return Math.max(0, subtractQty(standing, wantedBefore));
+}
+
+/** Of the portions that stand somewhere, so many are told. */
+function standingRecords(
+  { tujuan, before, now, isOurs }: ChangedDish,
+  held: ReadonlyMap<string, PrintedRecord>,
+  told: number,
+): PrintedRecord[] {
+  let more = subtractQty(told, toldOn([...held.values()]));
+  // What was there before is owed sooner than what has just come.
+  const known = new Set(before.map(({ id }) => id));
+  const rows = now
+    .filter(({ state }) => state === 'live')
+    .toSorted((one, other) => Number(known.has(one.id)) - Number(known.has(other.id)));
+  return rows.flatMap((row) => {
+    const there = held.get(row.id) ?? emptyRecord(row, tujuan);
+    const has = toldPortions(there);
+    const change = Math.max(-has, Math.min(more, subtractQty(row.portions, has)));
+    more = subtractQty(more, change);
+    const record = withMorePortions(there, change);
+    // Whatever isn't noted is owed where this tablet answers for the order, and told elsewhere.
+    const isPlain = toldPortions(record) === (row.isHandled ? 0 : row.portions);
+    if (isPlain && !held.has(row.id)) return [];
+    const isAsTold = !isOurs && before.some(({ tanda }) => tanda === record.tanda);
+    return { ...record, order_id: row.orderId, tanda: isAsTold ? row.tanda : record.tanda };
+  });
+}
+
+/** Portions that have left one bill and not yet come to another leave their paper on the old line. */
+function recordsOnTheWay(
+  { tujuan, now }: ChangedDish,
+  left: readonly PrintedRecord[],
+  portions: number,
+  records: readonly PrintedRecord[],
+): PrintedRecord[] {
+  if (portions === 0) return [];
+  const [row] = now.filter(({ state }) => state === 'moved');
+  const [told] = together(left, portions);
+  if (!row || records.length === 0) return [];
+  return [{ ...(told ?? emptyRecord(row, tujuan)), order_item_id: row.id }];
+}
+
+/** They stand on lines that were called off, or on none: the kitchen hears of these. */
+function calledOffRecords({ now }: ChangedDish, records: readonly PrintedRecord[]): PrintedRecord[] {
+  const free = now.filter(({ state }) => state === 'off').map(({ id }) => id);
+  const result = new Map<string, PrintedRecord>();
+  for (const record of records) {
+    const isThere = free.includes(record.order_item_id) || !now.some(({ id }) => id === record.order_item_id);
+    const id = isThere ? record.order_item_id : (free[0] ?? `${record.order_item_id}:batal`);
+    result.set(id, {
+      ...together([...(result.has(id) ? [result.get(id)!] : []), record])[0]!,
+      order_item_id: id,
+    });
+  }
+  return [...result.values()];
+}
+
+/** Told elsewhere, as far as it is told. */
+const emptyRecord = ({ id, orderId, nama, tanda }: DishRow, tujuan: KitchenDestination): PrintedRecord => ({
+  order_item_id: id,
+  tujuan,
+  order_id: orderId,
+  nama,
+  qty: 0,
+  tanda,
+  updated_at: null,
+  dikirim: null,
+  kiriman: null,
+  dari_luar: 1,
+});
+
+const toldOn = (records: readonly PrintedRecord[]) => sumOf(records.map(toldPortions));
+
+const sumOf = (quantities: readonly number[]) =>
+  quantities.reduce((sum, quantity) => subtractQty(sum, -quantity), 0);

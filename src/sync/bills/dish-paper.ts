@@ -1,0 +1,171 @@
+import type { Obstacle } from '@/db/checked-change';
+import type { BatchStatement } from '@/db/database';
+import type { Tables } from '@/db/rows';
+import { insertQuietly } from '@/db/statements';
+import { isFirstOfFamily } from '@/lib/derived-id';
+import { subtractQty, toMilli } from '@/lib/money/quantity';
+import { orderedPortions } from '@/lib/order/portion-id';
+import { textOf } from '@/lib/parse-object';
+import type { KitchenDestination } from '@/lib/printer-roles';
+import { nowIso } from '@/lib/time';
+import type { CategoryPrinterMap } from '@/printing/printer-configs';
+import { labelsOf } from '@/services/kitchen/adoption';
+import { followDish, type DishRow } from '@/services/kitchen/follow-dish';
+import { kotDestination, kotLineMark, portionsOf, type PrintedRecord } from '@/services/kitchen/kitchen-diff';
+import type { KotPrintRole } from '@/services/kitchen/printer-role';
+import { printsForOthers, type OrderOrigin } from '@/services/kitchen/whose-paper';
+import type { PulledRow } from '@/sync/ground/statement';
+import type { BillChange } from './bill-change';
+import type { BillCopy } from './bill-copy';
+import type { BillTrouble } from './bill-notices';
+import { countPortions, stateOf, type Portion } from './portions';
+
+/** What this tablet knows of the kitchen's paper for the dishes of a join. */
+export interface PaperHere {
+  records: readonly PrintedRecord[];
+  /** Orders for whose paper this tablet answers. */
+  handled: ReadonlySet<unknown>;
+  role: KotPrintRole;
+  menu: ReadonlyMap<unknown, Pick<Tables['menu_items'], 'category_id' | 'jenis_item'>>;
+  categoryMap: CategoryPrinterMap;
+  labelCategories: ReadonlySet<string>;
+  obstacles: readonly Obstacle[];
+}
+
+/** It has to be ordered once more. */
+export type Missing = Extract<BillTrouble, { kind: 'missing' | 'late' | 'overpaid' }>;
+
+/** A dish whose bills others have changed, in all lines that its portions stood in before and stand in now. */
+interface ChangedPortions {
+  before: readonly Portion[];
+  now: readonly Portion[];
+  /** They have to be ordered once more. */
+  missing: readonly Missing[];
+  records: readonly PrintedRecord[];
+  marks: Marks;
+  paper: PaperHere;
+}
+
+export function dishStatements({
+  before,
+  now,
+  missing,
+  records,
+  marks,
+  paper,
+}: ChangedPortions): BatchStatement[] {
+  const isHandled = ({ order }: Portion) => paper.handled.has(order.id);
+  if (records.length === 0 && ![...before, ...now].some(isHandled)) return [];
+  const all = [...now, ...before];
+  const { line, order } = all.find((row) => isFirstOfFamily(textOf(row.line.id))) ?? all[0]!;
+  const first = {
+    id: textOf(line.id),
+    orderedAt: textOf(line.created_at) || null,
+    order: order as unknown as OrderOrigin,
+  };
+  const isOurs = printsForOthers(first, paper.role);
+  const satuan = textOf(line.satuan) || null;
+  // Called off here, and paid all the same: whoever took the money gives it back, and nobody makes it.
+  const off = before.filter((row) => stateOf(row) === 'off').map((row) => row.line);
+  const isBackPaid = (row: Portion) => stateOf(row) === 'paid' && off.some((one) => one.id === row.line.id);
+  const paidFor = off.filter(({ id }) => !now.some((row) => row.line.id === id && !isBackPaid(row)));
+  const gone = now.length === 0 ? before.filter((row) => stateOf(row) === 'open').map((row) => row.line) : [];
+  const mark = all.map((row) => marks.get(row.line.id)).find(Boolean)?.now;
+  return destinationsOf(line, paper).flatMap((tujuan) => {
+    const portions = (quantity: unknown) =>
+      (tujuan === 'label' ? labelsOf : portionsOf)({ quantity: Number(quantity), satuan });
+    const rowOf = (row: Portion, when: 'before' | 'now'): DishRow => ({
+      id: textOf(row.line.id),
+      orderId: textOf(row.order.id),
+      nama: textOf(row.line.name),
+      // Wherever its portions go, a dish is made alike.
+      tanda: marks.get(row.line.id)?.[when] ?? mark ?? '',
+      portions: portions(row.line.quantity),
+      state: isBackPaid(row) ? 'idle' : STATES[stateOf(row)],
+      isHandled: isHandled(row),
+    });
+    const told = records.filter((record) => record.tujuan === tujuan);
+    const isSeen = ({ line: { id } }: Portion) =>
+      before.some((row) => row.line.id === id && stateOf(row) === 'late') &&
+      told.some(({ order_item_id }) => order_item_id === id);
+    const late = now.filter((row) => stateOf(row) === 'late' && !isSeen(row));
+    const lost = [...late.map((row) => row.line), ...missing, ...gone];
+    const result = followDish(
+      {
+        tujuan,
+        before: before.map((row) => ({ ...rowOf(row, 'before'), state: STATES[stateOf(row)] })),
+        now: now.map((row) => rowOf(row, 'now')),
+        wantedBefore: portions(countWanted(before) / 1000),
+        wanted: portions(countWanted(now, [...paidFor, ...missing]) / 1000),
+        again: portions(lost.reduce((sum, { quantity }) => subtractQty(sum, -Number(quantity)), 0)),
+        isOurs,
+      },
+      told,
+    );
+    return changedStatements(told, result);
+  });
+}
+
+const STATES = { open: 'live', paid: 'live', late: 'idle', off: 'off', moved: 'moved' } as const;
+
+/** In thousandths. What has left one bill and not yet come to another is still to be made. */
+function countWanted(rows: readonly Portion[], without: readonly { quantity?: unknown }[] = []): number {
+  const sum = (...states: readonly ReturnType<typeof stateOf>[]) =>
+    countPortions(rows.filter((row) => states.includes(stateOf(row))));
+  const ordered = orderedPortions(rows.map(({ line }) => line));
+  if (ordered === null) return sum('open', 'paid');
+  const lost = without.reduce((all, { quantity }) => all + toMilli(Number(quantity)), 0);
+  return Math.max(0, ordered - sum('off') - sum('late') - lost);
+}
+
+/** How each line was to be made before, and is now. */
+export type Marks = ReadonlyMap<unknown, { before?: string; now?: string }>;
+
+export function marksOf(changes: ReadonlyMap<string, BillChange>): Marks {
+  const marks = new Map<unknown, { before?: string; now?: string }>();
+  for (const change of changes.values()) {
+    for (const when of ['before', 'now'] as const) {
+      for (const line of change[when].lines) {
+        marks.set(line.id, { ...marks.get(line.id), [when]: markOf(line, change[when]) });
+      }
+    }
+  }
+  return marks;
+}
+
+function markOf(line: PulledRow, { modifiers }: BillCopy): string {
+  const options = modifiers.filter(({ order_item_id }) => order_item_id === line.id);
+  return kotLineMark({
+    catatan: textOf(line.notes),
+    pilihan: [line.variant_name, ...options.map(({ option_name }) => option_name)].map(textOf),
+  });
+}
+
+function changedStatements(
+  before: readonly PrintedRecord[],
+  now: readonly PrintedRecord[],
+): BatchStatement[] {
+  const known = new Map(before.map((record) => [record.order_item_id, record]));
+  const changed = now.filter(
+    (record) => JSON.stringify(record) !== JSON.stringify(known.get(record.order_item_id)),
+  );
+  const updated_at = nowIso();
+  const gone = before.filter((record) => !now.some((one) => one.order_item_id === record.order_item_id));
+  return [
+    ...[...gone, ...changed].map(({ order_item_id, tujuan }) => ({
+      statement: 'DELETE FROM kot_tercetak WHERE order_item_id = ? AND tujuan = ?',
+      values: [order_item_id, tujuan],
+    })),
+    ...changed.map((record) => insertQuietly('kot_tercetak', { ...record, updated_at })),
+  ];
+}
+
+function destinationsOf(
+  { menu_item_id }: PulledRow,
+  { menu, categoryMap, labelCategories }: PaperHere,
+): KitchenDestination[] {
+  const { category_id: category = null, jenis_item } = menu.get(menu_item_id) ?? {};
+  const station = jenis_item === 'jasa' ? null : kotDestination(category, categoryMap);
+  const isLabelled = category !== null && labelCategories.has(category);
+  return [...(station ? [station] : []), ...(isLabelled ? ['label' as const] : [])];
+}

@@ -1,0 +1,130 @@
+import type { BatchStatement, Query } from '@/db/database';
+import { SERVED_AT_SQL } from '@/db/order-status';
+import type { Tables } from '@/db/rows';
+import { familyOf } from '@/lib/derived-id';
+import { groupBy } from '@/lib/group-by';
+import { textOf } from '@/lib/parse-object';
+import { readCategoryPrinterMap, readLabelCategories } from '@/printing/printer-configs';
+import { readRestoreTime } from '@/services/kitchen/adoption';
+import type { PrintedRecord } from '@/services/kitchen/kitchen-diff';
+import { readKotPrintRole } from '@/services/kitchen/printer-role';
+import { isNumberedBy, type OrderOrigin } from '@/services/kitchen/whose-paper';
+import type { BillChange } from './bill-change';
+import type { BillCopy } from './bill-copy';
+import type { BillTrouble } from './bill-notices';
+import { dishStatements, marksOf, type Missing, type PaperHere } from './dish-paper';
+import { lateLines } from './late-lines';
+import type { Portion } from './portions';
+
+const RECORDS_SQL = 'FROM kot_tercetak WHERE order_item_id IN (SELECT value FROM json_each(?))';
+const STATE_SQL = `SELECT json_group_array(json_array(order_item_id, tujuan, qty, tanda, dikirim)) ${RECORDS_SQL}`;
+
+export async function readPaper(
+  read: Query,
+  portions: readonly Portion[],
+  servers: ReadonlyMap<string, BillCopy>,
+): Promise<PaperHere> {
+  const lines = JSON.stringify(portions.map(({ line }) => line.id));
+  const pulled = [...servers.values()].flatMap((bill) => bill.lines);
+  const dishes = new Set([...portions.map(({ line }) => line), ...pulled].map((line) => line.menu_item_id));
+  const orders = new Map(portions.map(({ order }) => [order.id, order]));
+  const [records, [state], adopted, role, restoredAt, menu, categoryMap, labelCategories] = await Promise.all(
+    [
+      read<PrintedRecord>(`SELECT * ${RECORDS_SQL}`, [lines]),
+      read<{ state: string }>(`SELECT (${STATE_SQL}) AS state`, [lines]),
+      read<{ id: string }>(
+        'SELECT order_id AS id FROM kot_nota WHERE order_id IN (SELECT value FROM json_each(?))',
+        [JSON.stringify([...orders.keys()])],
+      ),
+      readKotPrintRole(read),
+      readRestoreTime(read),
+      read<Tables['menu_items']>(
+        'SELECT id, category_id, jenis_item FROM menu_items WHERE id IN (SELECT value FROM json_each(?))',
+        [JSON.stringify([...dishes])],
+      ),
+      readCategoryPrinterMap(read),
+      readLabelCategories(read),
+    ],
+  );
+  // Its own orders count from the start: the app may have ended before their first paper.
+  const own = [...orders.values()].filter(
+    (order) =>
+      isNumberedBy(role.kodePerangkat, order as unknown as OrderOrigin) &&
+      textOf(order.created_at) >= restoredAt,
+  );
+  return {
+    records,
+    handled: new Set([...adopted, ...own].map(({ id }) => id)),
+    role,
+    menu: new Map(menu.map((dish) => [dish.id, dish])),
+    categoryMap,
+    labelCategories,
+    obstacles: [{ condition: `(${STATE_SQL}) IS NOT ?`, values: [lines, state!.state] }],
+  };
+}
+
+/**
+ * What others have done counts as told, unless it is this tablet that tells the kitchen of it. What it still owes stays
+ * owed, and portions that have only moved take their paper along. `unknown` are the orders that have just come.
+ */
+export function paperStatements(
+  changes: ReadonlyMap<string, BillChange>,
+  portions: readonly Portion[],
+  unknown: ReadonlySet<string>,
+  troubles: readonly BillTrouble[],
+  paper: PaperHere,
+): BatchStatement[] {
+  if (paper.records.length === 0 && paper.handled.size === 0) return [];
+  const inFamily = ({ line }: Portion) => familyOf(textOf(line.id));
+  const known = portions.filter(({ order }) => !unknown.has(textOf(order.id)));
+  const before = groupBy(known, inFamily);
+  const now = groupBy(portionsNow(changes, portions), inFamily);
+  const records = groupBy(paper.records, ({ order_item_id }) => familyOf(order_item_id));
+  const lost = groupBy(
+    troubles.filter((trouble): trouble is Missing => trouble.kind === 'missing'),
+    inFamily,
+  );
+  const marks = marksOf(changes);
+  const families = new Set([...before.keys(), ...now.keys()]);
+  return [
+    ...[...families].flatMap((family) =>
+      dishStatements({
+        before: before.get(family) ?? [],
+        now: now.get(family) ?? [],
+        missing: lost.get(family) ?? [],
+        records: records.get(family) ?? [],
+        marks,
+        paper,
+      }),
+    ),
+    ...[...changes].flatMap(([id, change]) => placeStatements(id, change, paper)),
+  ];
+}
+
+function portionsNow(changes: ReadonlyMap<string, BillChange>, portions: readonly Portion[]): Portion[] {
+  const elsewhere = portions.filter(({ order }) => !changes.has(textOf(order.id)));
+  const joined = [...changes.values()].flatMap(({ now }) => {
+    const late = lateLines(now);
+    return now.lines.map((line) => ({ line, order: now.order, isLate: late.has(line.id) }));
+  });
+  return [...new Map([...elsewhere, ...joined].map((one) => [one.line.id, one])).values()];
+}
+
+/** Whoever moves guests to another table tells the kitchen, too. */
+function placeStatements(
+  id: string,
+  { before, now }: BillChange,
+  { handled, role }: PaperHere,
+): BatchStatement[] {
+  const isSame = (['table_id', 'arena_meja', 'arena_sesi_id'] as const).every(
+    (column) => textOf(before.order[column]) === textOf(now.order[column]),
+  );
+  if (isSame || !handled.has(id) || role.setelan.dariTablet) return [];
+  return [
+    {
+      statement: `UPDATE kot_nota SET meja = COALESCE((SELECT ${SERVED_AT_SQL} FROM orders AS o WHERE id = order_id), '')
+        WHERE order_id = ?`,
+      values: [id],
+    },
+  ];
+}

@@ -1,10 +1,10 @@
 import { nowIso } from '@/lib/time';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { OUTLET_ID } from '#test/accounts';
-import type { Business } from '#test/central-server/business';
 import { reachCentralServer } from '#test/central-server/reach';
 import type { CentralServer } from '#test/central-server/server';
 import { decide } from '#test/central-server/sync/proposals';
+import { refuseUnknownDishes } from '#test/central-server/sync/unknown-dishes';
 import { openTestDatabase } from '#test/database';
 import '#test/local-storage';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
@@ -189,29 +189,6 @@ async function joinByPassword(keepsSold: boolean) {
     consent: { keepsSold, signedInId: counter.owner },
   };
   return (await registerTablet(signIn, wanted)).cleanup;
-}
-
-const NAMED_BY_BILLS = {
-  menu_item_id: 'menu_items',
-  child_item_id: 'menu_items',
-  variant_id: 'item_variants',
-  option_id: 'modifier_options',
-};
-
-/** A server that takes no bill with a dish that nobody has told it of. */
-function refuseUnknownDishes({ sync }: Business): NonNullable<Business['sync']['overrule']> {
-  return (table, _row, children = []) => {
-    if (table !== 'orders') return undefined;
-    const unknown = children.flatMap(({ data: row }) =>
-      Object.entries(NAMED_BY_BILLS)
-        .filter(([column]) => row[column])
-        .map(([column, list]) => `${list}:${String(row[column])}`)
-        .filter(
-          (key) => !sync.proposals.has(key) && !sync.records.find(...(key.split(':') as [string, string])),
-        ),
-    );
-    return unknown.length > 0 ? { status: 'rejected', error: `Tidak dikenal: ${unknown.join()}` } : undefined;
-  };
 }
 
 /** A floor, a menu, prices, people, rules and bills of its own, beside what every tablet begins with. */

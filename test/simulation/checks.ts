@@ -10,6 +10,7 @@ import { rowsOf } from '#test/central-server/reports/routes';
 import { isSettled } from '#test/central-server/sync/orders';
 import { TURNED_DOWN } from '#test/central-server/sync/reconciliation';
 import type { Row } from '#test/central-server/sync/records';
+import { UNKNOWN_DISHES } from '#test/central-server/sync/unknown-dishes';
 import { derived } from '#test/central-server/sync/sums';
 import { partTexts, PAYMENT_PARTS, storedBill } from './bill-text';
 import { untoldBirthdays } from './birthdays';
@@ -43,6 +44,7 @@ export function findFaults({ business, counters, touched, dishes }: Day): string
         ...counter.cashier.unsent.faults,
         ...wrongSales(business, counter),
         ...unsentRows(counter),
+        ...billsOfUnknownDishes(counter),
         ...wrongTime(counter),
         ...couponFaults(business, counter),
         ...unpaidFaults(business, counter),
@@ -433,6 +435,15 @@ function unsentRows({ tablet: { database } }: Counters): string[] {
     );
     return count > 0 ? [`${count} rows of ${table} wait for ever`] : [];
   });
+}
+
+/** A shop that has joined the business has told the server of all that it ever sold. */
+function billsOfUnknownDishes({ tablet: { database } }: Counters): string[] {
+  const refused =
+    "SELECT id || ' ' || push_alasan FROM orders WHERE is_dirty = 1 AND push_alasan LIKE ? || '%'";
+  return database
+    .selectValues(refused, [UNKNOWN_DISHES])
+    .map((bill) => `refused for its dishes: ${textOf(bill)}`);
 }
 
 const LISTED_ORDERS = 'SELECT id FROM orders WHERE is_dirty = 1 AND push_gagal >= 3';

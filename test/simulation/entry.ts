@@ -32,6 +32,8 @@ export { holdOrder } from '@/services/bills/take-over';
 export { checkBillWithServer, recheckBillAfterSync } from '@/services/bills/central-check';
 export { recordCashMutation } from '@/services/cash/cash-movement.service';
 export { readExpectedCash } from '@/services/cash/drawer-cash';
+export { recordDrawerPurchase } from '@/services/cash/drawer-purchase';
+export { readExpenseCategories } from '@/services/cash/expense-categories';
 export { cancelExpense, recordExpense } from '@/services/cash/expense.service';
 export { getOpenShiftOfUser } from '@/services/cash/shift.service';
 export { listPayables, recordSupplierPayment } from '@/services/cash/payables';
@@ -42,6 +44,7 @@ export { saveLoyaltyProgram, saveLoyaltyTiers } from '@/services/customers/loyal
 export { createLoyaltyMember, updateLoyaltyMember } from '@/services/customers/loyalty-members';
 export { finishConnecting } from '@/pages/masuk/connect/finish-connecting';
 export { createStaff } from '@/services/accounts/staff.service';
+export { registerTablet, signInToDashboard } from '@/services/device/connect-by-password';
 export { connectWithPairingCode } from '@/services/device/connect-tablet';
 export { BACKUP_TABLES } from '@/services/device/backup-tables';
 export {

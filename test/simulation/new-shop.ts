@@ -1,5 +1,6 @@
 import { addDish, changePrice, meetCustomer } from './back-room';
 import type { Cashier, Happening } from './cashier';
+import { sell } from './sales';
 
 /** What people make of a tablet that is their own, before they know of any server. */
 export function setUpShop(cashier: Cashier): Promise<string> {
@@ -8,12 +9,13 @@ export function setUpShop(cashier: Cashier): Promise<string> {
 
 const changeSettings: Happening = async ({ tablet: { app }, world, counter }) => {
   const changes = {
+    name: `Kopi ${world.random(100)}`,
     phone: `0812${world.random(1000)}`,
     tax_rate: [0, 10, 11][world.random(3)]!,
     receipt_footer: `Sampai jumpa ${world.random(100)}`,
   };
   await app.updateOutletSettings(counter.outlet.id, changes);
-  return `set taxes to ${changes.tax_rate}`;
+  return `is called ${changes.name}, set taxes to ${changes.tax_rate}`;
 };
 
 const hire: Happening = async ({ tablet: { app }, world, counter }) => {
@@ -69,7 +71,27 @@ const addPrices: Happening = async ({ tablet: { app }, world, counter: { outlet,
   return `delivers at the prices ${id}`;
 };
 
+/** Whoever needs a category first has the usual ones. */
+const buyForShop: Happening = async ({ tablet: { app }, world, counter: { outlet, seller, shiftId } }) => {
+  const categories = await app.readExpenseCategories(outlet.id);
+  const id = await app.recordDrawerPurchase({
+    outletId: outlet.id,
+    shiftId,
+    categoryId: categories[world.random(categories.length)]!.id,
+    description: 'Es batu',
+    amount: 1000 * (1 + world.random(20)),
+    userId: seller,
+  });
+  return `bought ${id}`;
+};
+
+/** Sold as they are, the examples have to go to the server, too. */
 const SET_UP = [
+  sell,
+  sell,
+  sell,
+  sell,
+  buyForShop,
   changeSettings,
   changeSettings,
   hire,

@@ -24,6 +24,9 @@ const NOT_COMPARED: Readonly<Record<string, readonly string[]>> = {
   loyalty_birthday_claims: ['id', 'order_id', 'claimed_at'],
 };
 
+/** Whoever joins by password keeps it on that tablet: the server tells nobody. */
+const TYPED_WHEN_JOINING: readonly string[] = ['password_hash', 'credentials_updated_at'];
+
 /** By which columns a row belongs to something that is disputed. */
 const BELONGS_TO = [
   'id',
@@ -84,17 +87,18 @@ export function differingRows(
       if (!local || !stored) return [`${table} ${key} is only ${local ? 'here' : 'there'}`];
       return Object.keys(bare(local))
         .filter((column) => column in stored && !NOT_COMPARED[table]?.includes(column))
+        .filter((column) => !joins || !TYPED_WHEN_JOINING.includes(column))
         .map((column) => [column, plain(localValue(table, local, column)), plain(stored[column])] as const)
-        .filter(([column, mine, theirs]) => mine !== theirs && !isOfUnknown(column, theirs, records))
+        .filter(([column, mine, theirs]) => mine !== theirs && !isOfUnknown(table, column, theirs, records))
         .map(([column, mine, theirs]) => `${table} ${key}: ${column} is ${mine} here, ${theirs} there`);
     });
   });
 }
 
 /** What it names was refused by the server itself or waits for the owner, so that no other tablet can know it. */
-function isOfUnknown(column: string, id: string, records: Records): boolean {
-  const table = NAMES[column];
-  return table !== undefined && id !== '' && !records.find(table, id);
+function isOfUnknown(table: string, column: string, id: string, records: Records): boolean {
+  const named = NAMES[`${table}.${column}`] ?? NAMES[column];
+  return named !== undefined && id !== '' && !records.find(named, id);
 }
 
 const NAMES: Readonly<Record<string, string>> = {
@@ -111,6 +115,7 @@ const NAMES: Readonly<Record<string, string>> = {
   material_id: 'inventory_materials',
   supplier_id: 'suppliers',
   delivery_partner_id: 'delivery_partners',
+  'expenses.category_id': 'expense_categories',
 };
 
 /** Tablets number the stock of a material as they like, and two may give the same birthday's discount. */
@@ -144,6 +149,7 @@ const NEEDS: Readonly<Record<string, Readonly<Record<string, string>>>> = {
   item_recipes: { item_id: 'menu_items', material_id: 'inventory_materials' },
   item_variants: { item_id: 'menu_items' },
   menu_images: { item_id: 'menu_items' },
+  menu_item_components: { parent_item_id: 'menu_items', child_item_id: 'menu_items' },
   modifier_options: { modifier_id: 'modifiers' },
   price_level_prices: { item_id: 'menu_items', level_id: 'price_levels' },
   outlet_stocks: { material_id: 'inventory_materials' },

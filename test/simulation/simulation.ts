@@ -2,6 +2,7 @@ import { seededRandom } from '#test/random';
 import { textOf } from '@/lib/parse-object';
 import type { Business } from '#test/central-server/business';
 import type { Verdict } from '#test/central-server/sync/push';
+import { refuseUnknownDishes } from '#test/central-server/sync/unknown-dishes';
 import { decide } from '#test/central-server/sync/proposals';
 import { heldRefusals } from '#test/central-server/sync/reconciliation';
 import type { Row } from '#test/central-server/sync/records';
@@ -86,6 +87,7 @@ export class Day {
     sync.pageSize = [500, 30, 7][this.random(3)]!;
     if (this.random(4) === 0) sync.overrule = this.#refuseSome;
     this.counters = openCounters(start, seed, this.business, this.#world, this.dishes);
+    if (this.counters.some(({ joins }) => joins)) sync.overrule ??= refuseUnknownDishes(this.business);
     // The tablets hear of it.
     openHall(this.business);
   }
@@ -242,7 +244,8 @@ export class Day {
   /** The server is mended. Everybody sends again what it had refused, or it asks for that, or the owner decides. */
   async #mendRefusals(): Promise<void> {
     const { sync, resetCounters } = this.business;
-    delete sync.overrule;
+    // One that only takes what it knows has no fault.
+    if (sync.overrule === this.#refuseSome) delete sync.overrule;
     const way = this.random(3);
     if (way === 0) {
       for (const refusal of heldRefusals(this.business)) this.#tell('--', settle(this.business, refusal));

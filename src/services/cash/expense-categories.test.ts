@@ -1,4 +1,3 @@
-import { QueryClient } from '@tanstack/react-query';
 import { beforeEach, expect, test } from 'vitest';
 import { openTestDatabase } from '#test/database';
 import { outletHere } from '#test/sale';
@@ -7,8 +6,8 @@ import { settingUpsertStatement } from '@/db/settings';
 import { insertRow } from '@/db/statements';
 import { expensesByCategory } from './expense.service';
 import {
-  expenseCategoriesQuery,
   listExpenseCategories,
+  readExpenseCategories,
   saveExpenseCategory,
   seedDefaultExpenseCategories,
   setExpenseCategoryActive,
@@ -32,8 +31,7 @@ test.each([
     ]);
   }
   // The cashier's and the owner's screen may open together.
-  const ask = () => new QueryClient().fetchQuery(expenseCategoriesQuery(outletId));
-  const [categories] = await Promise.all([ask(), ask()]);
+  const [categories] = await Promise.all([readExpenseCategories(outletId), readExpenseCategories(outletId)]);
   expect(categories).toHaveLength(expected);
   expect(await query('SELECT 1 FROM expense_categories')).toHaveLength(expected);
 });

@@ -18,14 +18,11 @@ const DEFAULT_EXPENSE_CATEGORIES = [
   'Lain-lain',
 ];
 
-/** The categories that new expenses can be put under. A tablet that works alone begins the list for whoever asks. */
+/** The categories that new expenses can be put under. */
 export const expenseCategoriesQuery = (outletId: string) =>
   queryOptions({
     queryKey: ['kategori-belanja', outletId],
-    queryFn: async () => {
-      if (!(await readServerConnection()).tersambung) await seedDefaultExpenseCategories(outletId);
-      return listExpenseCategories(outletId);
-    },
+    queryFn: () => readExpenseCategories(outletId),
   });
 
 export const allExpenseCategoriesQuery = (outletId: string) =>
@@ -33,6 +30,12 @@ export const allExpenseCategoriesQuery = (outletId: string) =>
     queryKey: ['expense-categories-all', outletId],
     queryFn: () => listExpenseCategories(outletId, true),
   });
+
+/** A tablet that works alone begins the list for whoever asks first. */
+export async function readExpenseCategories(outletId: string): Promise<ExpenseCategory[]> {
+  if (!(await readServerConnection()).tersambung) await seedDefaultExpenseCategories(outletId);
+  return listExpenseCategories(outletId);
+}
 
 export function listExpenseCategories(outletId: string, withInactive = false): Promise<ExpenseCategory[]> {
   return listNamed('expense_categories', { outletId, withInactive });

@@ -3,13 +3,18 @@ import type { Row } from '#test/central-server/sync/records';
 import type { Cashier } from './cashier';
 
 const HOUR = 60;
+/** So many hours after midnight, guests of the evening before still sit there. */
+const NIGHT = 6;
 
 /** Tables whose colour, guests or next booking on the floor plan aren't what bills and reservations say. */
 export async function misreadTables({ tablet, counter, world }: Cashier): Promise<string[]> {
   const { app, database } = tablet;
   const rooms = await app.listRoomsWithTables(counter.outlet.id);
   const now = world.time.now + tablet.clockError;
-  const wib = new Date(now + 7 * HOUR * 60_000).toISOString();
+  const wibOf = (time: number) => new Date(time + 7 * HOUR * 60_000).toISOString();
+  const wib = wibOf(now);
+  const today = wib.slice(0, 10);
+  const tonight = wibOf(now - NIGHT * HOUR * 60_000).slice(0, 10);
   const minute = clock(wib.slice(11));
   // The guests may have taken off all that they had ordered.
   const orders = database.selectObjects(
@@ -17,7 +22,10 @@ export async function misreadTables({ tablet, counter, world }: Cashier): Promis
   );
   const reserved = database
     .selectObjects("SELECT * FROM dining_reservations WHERE jenis = 'meja' ORDER BY arrival_time, id")
-    .filter((row) => row.outlet_id === counter.outlet.id && row.reservation_date === wib.slice(0, 10));
+    .filter(({ outlet_id }) => outlet_id === counter.outlet.id)
+    .filter(
+      ({ reservation_date: date, status }) => date === today || (date === tonight && status === 'seated'),
+    );
   return rooms.flatMap(({ meja }) =>
     meja.flatMap((table) => {
       const here = reserved.filter((row) => row.table_id === table.id);

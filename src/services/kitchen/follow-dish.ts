@@ -41,8 +41,7 @@ export function followDish(dish: ChangedDish, records: readonly PrintedRecord[])
   const { held, left } = followPortions(told, live);
   const standing = sumOf(live.map(({ portions }) => portions));
   const due = Math.min(standing, wanted);
-  // What is paid though nobody has to make it counts as told, too.
-  const known = subtractQty(toldOn(told), needlessBefore(dish));
+  const known = subtractQty(toldOn(told), needlessBefore(dish, told));
   const owed = isOurs ? Math.max(0, subtractQty(due, known)) : Math.min(owedHere(dish, records), due);
   // Whoever orders again what a payment has passed over prints it again, too: who had printed it calls that off.
   const ownLeft = left.filter(({ dari_luar }) => dari_luar === 0);
@@ -97,9 +96,14 @@ function owedHere({ before, wantedBefore }: ChangedDish, records: readonly Print
   return sumOf([...standing, Math.max(0, subtractQty(onTheWay, toldOn(moved)))]);
 }
 
-function needlessBefore({ before, wantedBefore }: ChangedDish): number {
+/** What is paid though nobody has to make it counts as told, too: nobody has printed that. */
+function needlessBefore(
+  { before, wantedBefore, isOurs }: ChangedDish,
+  told: readonly PrintedRecord[],
+): number {
   const standing = sumOf(before.map(({ state, portions }) => (state === 'live' ? portions : 0)));
-  return Math.max(0, subtractQty(standing, wantedBefore));
+  const elsewhere = isOurs ? toldOn(told.filter(({ dari_luar }) => dari_luar === 1)) : 0;
+  return Math.max(elsewhere, subtractQty(standing, wantedBefore), 0);
 }
 
 /** Of the portions that stand somewhere, so many are told. */

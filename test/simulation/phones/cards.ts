@@ -55,14 +55,23 @@ async function giveBack(till: Till, payment: PembayaranTamu, paidByQris: string 
   return `gives ${back} back`;
 }
 
+/** For the debt that it was meant for, if there is still one; each rupiah once. */
 async function enterForDebt({ app, counter, room }: Till, payment: PembayaranTamu): Promise<string> {
-  const guests = guestsNamed(room, payment.nama);
-  const debts = await app.listReceivables(counter.outlet.id);
-  const debt = debts.find(({ customer_name: name, status }) => guests.isTheirs(name) && status !== 'settled');
-  if (!debt) return 'finds no debt';
-  const amount = Math.min(payment.nominal, debt.amount - (debt.paid_amount ?? 0));
+  const { id, nominal, nota, nama } = payment;
+  const guests = guestsNamed(room, nama);
+  const entered = room.entered.get(id) ?? 0;
+  const debts = (await app.listReceivables(counter.outlet.id)).filter(
+    ({ customer_name: name, status }) => guests.isTheirs(name) && status !== 'settled',
+  );
+  const debt = debts.find(({ order_id }) => nota.includes(order_id ?? '')) ?? debts[0];
+  const amount = debt ? Math.min(nominal - entered, debt.amount - (debt.paid_amount ?? 0)) : 0;
+  if (!debt || amount === 0) {
+    await app.selesaiManualBayarTamu(payment, `${entered} dicatat di piutang`);
+    return 'has entered it';
+  }
   const { owner: userId, shiftId } = counter;
   const instalment = { receivableId: debt.id, userId, shiftId, amount, method: 'qris', notes: null } as const;
   await app.recordReceivablePayment(instalment);
+  room.entered.set(id, entered + amount);
   return `enters ${amount} for the debt of ${debt.customer_name}`;
 }

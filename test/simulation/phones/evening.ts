@@ -56,6 +56,7 @@ export async function playGuestEvening(
     guests: [],
     tills,
     arrived: new Set(),
+    entered: new Map(),
     faults: [],
     anyDishes: () => Array.from({ length: 1 + random(2) }, (): Row => menu[random(menu.length)]!),
     tell: (what) => void story.push(`${new Date(time.now).toISOString().slice(11, 19)} ${what}`),

@@ -58,18 +58,30 @@ export class Guests {
     return this.given - this.returned - cost + owed - kept.reduce((sum, { amount }) => sum + amount, 0);
   }
 
-  /** Also those of which no other tablet has heard. */
+  /** Also those of which the server hasn't heard. */
   get #paidOrders(): Row[] {
-    const { business, tills } = this.room;
-    const { records } = business.sync;
-    const unheard = tills
-      .flatMap(({ tablet }) => tablet.database.selectObjects("SELECT * FROM orders WHERE status = 'paid'"))
-      .filter(({ id, customer_name: name }) => this.isTheirs(name) && !records.find('orders', id));
-    return [...this.orders.filter(({ status }) => status === 'paid'), ...unheard];
+    const heard = this.orders.filter(({ status }) => status === 'paid');
+    const paid = new Map(heard.map((order) => [order.id, order]));
+    for (const { tablet } of this.room.tills) {
+      const here = tablet.database.selectObjects("SELECT * FROM orders WHERE status = 'paid'");
+      for (const order of here) {
+        if (this.isTheirs(order.customer_name) && !paid.has(order.id)) paid.set(order.id, order);
+      }
+    }
+    return [...paid.values()];
   }
 
+  /** As far as the server knows. */
   get owes(): boolean {
     return this.orders.some(({ id }) => !isSettledHere(this.room.business, id));
+  }
+
+  /** All that they have ordered is on this order, and nobody else can know of other payments. */
+  isAllOn(orderId: string, payments: readonly string[] = []): boolean {
+    const { business, arrived } = this.room;
+    const others = this.orders.filter(({ id, status }) => id !== orderId && status !== 'cancelled');
+    const known = business.guestPayments.filter(({ id, nama }) => this.isTheirs(nama) && arrived.has(id));
+    return others.length === 0 && known.every(({ id }) => payments.includes(id));
   }
 
   order(): string {

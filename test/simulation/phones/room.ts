@@ -16,6 +16,8 @@ export interface Room {
   tills: readonly Till[];
   /** Payments from phones whose money is in the bank. */
   arrived: Set<string>;
+  /** What of them was entered for debts. */
+  entered: Map<string, number>;
   anyDishes: () => Row[];
   /** What was wrong at the moment. */
   faults: string[];

@@ -122,6 +122,11 @@ async function pay(
   booked.set(orderId, { due, back });
   guests.given += taken;
   guests.returned += back;
+  const isPaidOnce = room.tills.filter((till) => till.booked.has(orderId)).length === 1;
+  const isClear = input.method !== 'credit' && isPaidOnce && guests.isAllOn(orderId, input.guestPayments);
+  if (isClear && guests.surplus !== 0) {
+    room.faults.push(`${orderId} was paid as the checkout says, and its guests have ${guests.surplus} left`);
+  }
   return `books ${due} as ${input.method} for ${orderId}, takes ${taken} and gives ${back} back`;
 }
 

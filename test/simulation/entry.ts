@@ -99,7 +99,7 @@ export { refundOrderItems } from '@/services/order/undo/refund-items';
 export { refundOrder } from '@/services/order/undo/refund-order';
 export { saveOrder } from '@/services/order/pay/save-paid';
 export { updateOpenOrder } from '@/services/order/bill/update-bill';
-export { readGuestMoney } from '@/services/payment/guest-money';
+export { guestMoneyAdvice, readGuestMoney } from '@/services/payment/guest-money';
 export { processPayment } from '@/services/payment/process-payment';
 export { loadReceiptData } from '@/services/printing/receipt-data';
 export { updateTableReservation } from '@/services/floor/reservations';

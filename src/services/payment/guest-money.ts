@@ -1,7 +1,13 @@
 import { queryOptions } from '@tanstack/react-query';
 import { getFirst } from '@/db/database';
 import { marks } from '@/db/statements';
-import { guestMoneyOf, paysFor, type PembayaranTamu } from '@/lib/order/guest-payment';
+import {
+  guestMoneyOf,
+  guestMoneyText,
+  paysFor,
+  type GuestMoneyWay,
+  type PembayaranTamu,
+} from '@/lib/order/guest-payment';
 import { guestPaymentProofText } from '@/lib/order/guest-payment-proof';
 import { readGuestBillId } from '@/services/bills/guest-bill';
 import { orderBillSummaries } from '@/services/order/bill/amounts-due';
@@ -48,6 +54,19 @@ export async function readGuestMoney(
     due.get(orderId)?.totalSemua === only!.nominal &&
     (await assessGuestPayment(only!, null)).jenis === 'siap';
   return { payments, amount: Math.max(0, sum(payments.map(guestMoneyOf)) - owed - taken), hasCard };
+}
+
+/** What the checkout says of it, and how it goes on. */
+export function guestMoneyAdvice(
+  { payments, amount, hasCard }: GuestMoney,
+  toPay: number,
+  mayMix: boolean,
+): { text: string; wayOn: GuestMoneyWay | null } {
+  const [left, back] = [Math.max(0, toPay - amount), Math.max(0, amount - toPay)];
+  const rest = amount > 0 && mayMix ? 'campuran' : null;
+  const whole = hasCard && payments[0]!.nominal === toPay ? 'kartu' : 'qris';
+  const wayOn = toPay <= 0 ? null : left > 0 ? rest : whole;
+  return { text: guestMoneyText(payments, { left, back, wayOn }), wayOn };
 }
 
 /** The payments that have just been received with the last of their orders: exactly their sum came by QRIS. */

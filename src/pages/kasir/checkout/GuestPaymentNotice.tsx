@@ -1,8 +1,8 @@
 import { useQuery } from '@tanstack/react-query';
 import { Button } from '@/components/ui/Button';
 import { Notice } from '@/components/ui/Notice';
-import { guestMoneyText, type GuestMoneyWay } from '@/lib/order/guest-payment';
-import { guestMoneyQuery, type GuestMoney } from '@/services/payment/guest-money';
+import type { GuestMoneyWay } from '@/lib/order/guest-payment';
+import { guestMoneyAdvice, guestMoneyQuery, type GuestMoney } from '@/services/payment/guest-money';
 import { useBayarTamuStore } from '@/stores/guest-payments.store';
 import type { CheckoutFlow } from './use-checkout-flow';
 
@@ -11,26 +11,13 @@ export function GuestPaymentNotice({ orderId, flow }: { orderId: string; flow: C
   const listed = useBayarTamuStore((state) => state.daftar);
   const { data: money } = useQuery({ ...guestMoneyQuery(orderId, listed), enabled: listed.length > 0 });
   if (!money || listed.length === 0) return null;
-  const { payments, amount } = money;
-  const wayOn = wayOnWith(money, flow);
-  const left = Math.max(0, flow.toPay - amount);
-  const back = Math.max(0, amount - flow.toPay);
+  const { toPay, blocks, splitKinds } = flow;
+  const { text, wayOn } = guestMoneyAdvice(money, toPay, !blocks.mix && splitKinds.includes('qris'));
   return (
     <Notice tone="awas" action={buttonOn(wayOn, money, flow)}>
-      {guestMoneyText(payments, { left, back, wayOn })}
+      {text}
     </Notice>
   );
-}
-
-function wayOnWith(
-  { payments, amount, hasCard }: GuestMoney,
-  { toPay, blocks, splitKinds }: CheckoutFlow,
-): GuestMoneyWay | null {
-  if (toPay <= 0) return null;
-  if (amount < toPay) {
-    return amount > 0 && !blocks.mix && splitKinds.includes('qris') ? 'campuran' : null;
-  }
-  return hasCard && payments[0]!.nominal === toPay ? 'kartu' : 'qris';
 }
 
 function buttonOn(

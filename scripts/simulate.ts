@@ -76,8 +76,6 @@ interface Played {
   name?: string;
   faults: string[];
   story: string[];
-  /** Where it is about kitchens. */
-  wrongPaper?: string[];
 }
 
 async function simulateHere(kind: Kind, count: number, first: number): Promise<void> {
@@ -89,8 +87,7 @@ async function simulateHere(kind: Kind, count: number, first: number): Promise<v
     // Some days end in a hall where people play.
     const parts = kind === 'days' && seed % HALL_EVENINGS === 0 ? [playKind, playHall] : [playKind];
     for (const play of parts) {
-      const { name: about = '', faults: found, story, wrongPaper = [] } = (await play(stage, seed)) as Played;
-      const faults = [...found, ...wrongPaper];
+      const { name: about = '', faults, story } = (await play(stage, seed)) as Played;
       if (count === 1) console.info(story.join('\n'));
       if (faults.length === 0) continue;
       const what = `${name} ${seed} (npm run simulate -- ${kind} 1 ${seed}): ${about}`.trimEnd();

@@ -29,8 +29,6 @@ export const NETWORKS = ['good', 'slow', 'lossy'] as const;
 export interface PairReport {
   name: string;
   faults: string[];
-  /** What the kitchen was told otherwise than people did it. */
-  wrongPaper?: string[];
   story: string[];
 }
 
@@ -89,7 +87,6 @@ async function play(
   if (random(4) === 0) business.sync.pageSize = 1;
   const book = new Book(isChain || isTrio);
   const story: string[] = [];
-  const wrongPaper: string[] = [];
   const told = (what: string) => story.push(`${new Date(time.now).toISOString().slice(11, 23)} ${what}`);
   const taste = TASTES[Math.floor(seed / PAIRS.length / NETWORKS.length) % TASTES.length]!;
   const name = `${first}, then the other ${second} (${condition}, one dish ${taste}, a clock ${minutesOff} minutes off, ${arrangement})`;
@@ -170,7 +167,7 @@ async function play(
     const hasPayment = plans.flat().some((what) => 'isPayment' in ACTS[what]);
     const found = [...whatCameBack(), ...(await findFaults(hands, book, hasPayment, told))];
     for (const tablet of kitchen.printing) await kitchen.printOwed(tablet);
-    wrongPaper.push(
+    found.push(
       ...findPaperFaults(kitchen, book, await readTold(hands, book)),
       ...findPlaceFaults(kitchen, hands[0]!),
     );
@@ -180,7 +177,7 @@ async function play(
   const faults = await playOut({ time, tablets }, playAll).catch((error: unknown) => [
     `it broke off: ${String(error)}`,
   ]);
-  return { name, faults, wrongPaper, story };
+  return { name, faults, story };
 }
 
 async function openBill(

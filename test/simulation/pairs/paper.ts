@@ -3,6 +3,8 @@ import type { Book, Portions } from './book';
 import type { Kitchen, PrintedSheet } from './kitchen';
 import type { Told } from './told';
 
+type Paper = Pick<Kitchen, 'sheets' | 'tablets' | 'printing' | 'hearsGuests' | 'isLate'>;
+
 /** What a cook has read of one dish. */
 interface Read {
   printed: number;
@@ -26,7 +28,11 @@ interface Notices {
  * Where the cooks would make something else than people ordered: each portion is told once, and once that it is off.
  * Two tablets may say that of what guests have ordered, and where both have called it off.
  */
-export function findPaperFaults(kitchen: Kitchen, book: Book, told: Told): string[] {
+export function findPaperFaults(
+  kitchen: Paper,
+  book: Book,
+  told: Pick<Told, 'missing' | 'overpaid'>,
+): string[] {
   const dishes = [...book.dishes].filter(([id]) => id !== RENT_ITEM_ID);
   return dishes.flatMap(([id, portions]) => {
     const { name, ordered, calledOff, byGuests } = portions;
@@ -53,7 +59,7 @@ function isToldRight(
   { printed, calledOff: told, changed, stickers, repeated }: Read,
   { ordered, calledOff, calledOffAgain, byGuests, beside }: Portions,
   { toEnter, toReturn }: Notices,
-  { hearsGuests, printing, isLate }: Kitchen,
+  { hearsGuests, printing, isLate }: Paper,
 ): boolean {
   if (changed > 0 || (repeated > 0 && !isLate)) return false;
   // Nobody prints orders of their own that no tablet is named for.

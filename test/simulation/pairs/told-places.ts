@@ -28,7 +28,10 @@ export function findPlaceFaults(kitchen: Kitchen, { tablet, bills, book }: Hand)
   const isHeard = sheets.length > 0 && !kitchen.isLate && bill.place !== null;
   const isOpen = bill.status === 'open' || bill.status === 'ready';
   return [
-    ...(moves > book.moves ? [`Budi was led to another table ${book.moves} times, and ${moves} told`] : []),
+    // A bill that was joined to Ani's may turn out to go on.
+    ...(moves > book.moves + book.joins
+      ? [`Budi was led to another table ${book.moves} times, and ${moves} told`]
+      : []),
     ...(joins > book.joins ? [`Budi joined Ani ${book.joins} times, and ${joins} told`] : []),
     ...(isHeard && isOpen && !isKnown
       ? [`Budi sits at ${bill.place}, and his food goes to ${places.at(-1)}`]

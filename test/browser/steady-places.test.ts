@@ -30,6 +30,14 @@ test('whatever comes up during a sale, every dish stays under the finger until i
   await page.getByRole('button', { name: '1× Es Jeruk, kurangi' }).tap();
   await reminder.waitFor();
   await dish('Mie Goreng Ayam').waitFor({ state: 'detached' });
+
+  // Laid on its side, the phone still shows dishes with their prices.
+  await page.setViewportSize({ width: SCREENS.phone.height, height: SCREENS.phone.width });
+  await page.getByText('1 belum dibayar').waitFor();
+  await page.locator('[data-gulir]').evaluate((list) => (list.scrollTop = 0));
+  const first = (await page.locator('[data-menu]').first().boundingBox())!;
+  const bar = (await page.getByLabel('Menu utama').boundingBox())!;
+  expect(first.y + first.height).toBeLessThanOrEqual(bar.y);
 });
 
 test('the lowest dish stays under the finger that has just added it, on a small phone too', async () => {

@@ -15,6 +15,7 @@ import { useMenuModel } from '@/stores/menu-model';
 import { DepositHoldList } from '@/pages/kasir/floor/DepositHoldList';
 import { DepositOrdersPanel } from './DepositOrdersPanel';
 import { ReservationDay } from './ReservationDay';
+import { useDayReservations } from './use-day-reservations';
 import { useMayManageReservations } from './use-may-manage-reservations';
 import { useReservationActions } from './use-reservation-actions';
 
@@ -37,6 +38,7 @@ export function CashierReservationsPage() {
   // In low windows the actions stand in the title's row.
   const isInHead = !isPhone && height > LOW;
   const isTables = tab === 'meja';
+  const isEmpty = useDayReservations(date).data?.length === 0 && isTables;
   const dayTitle = date === today ? 'Reservasi Hari Ini' : 'Reservasi';
   const kinds = (
     <SegmentedChoice
@@ -65,8 +67,13 @@ export function CashierReservationsPage() {
   return (
     <Screen
       wide
+      // Its room stays: the date above would move away from whoever looks through the days.
       beside={
-        <EmptyState message={`Ketuk satu ${isTables ? 'reservasi' : 'pesanan'} untuk melihat rinciannya.`} />
+        isEmpty ? null : (
+          <EmptyState
+            message={`Ketuk satu ${isTables ? 'reservasi' : 'pesanan'} untuk melihat rinciannya.`}
+          />
+        )
       }
       aside={
         isInHead ? (

@@ -10,17 +10,14 @@ import { isPastArrivalGrace, reservationArrivalWindow } from '@/lib/floor/reserv
 import type { FloorStatusCode } from '@/lib/floor/table-status';
 import { ReservationCountdownLabel } from '@/pages/kasir/floor/ReservationCountdownLabel';
 import { TableSign } from '@/pages/kasir/floor/TableSign';
-import {
-  tableReservationsQuery,
-  todayReservationsQuery,
-  type ReservationRow,
-} from '@/services/floor/reservations';
+import type { ReservationRow } from '@/services/floor/reservations';
 import { choosableTablesQuery, type ChoosableTable } from '@/services/floor/tables.service';
 import { useAppStore } from '@/stores/app.store';
 import { RESERVATION_STATUS_LABELS } from './reservation-texts';
 import { ReservationDetails } from './ReservationDetails';
 import { ReservationRowButton, reservationTableCode } from './ReservationRowButton';
 import { ReservationSteps } from './ReservationSteps';
+import { useDayReservations } from './use-day-reservations';
 import type { useReservationActions } from './use-reservation-actions';
 
 /** The reservations of a day by the hour. A line parts who should be here from who is still to come. */
@@ -36,16 +33,10 @@ export function ReservationDay({
   actions: ReturnType<typeof useReservationActions>;
 }) {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
-  const todays = useQuery({ ...todayReservationsQuery(outletId, date), enabled: isToday });
-  const others = useQuery({
-    ...tableReservationsQuery({ outletId, from: date, to: date }),
-    enabled: !isToday,
-    select: ({ rows }) => rows,
-  });
   const { data: rooms } = useQuery(choosableTablesQuery(outletId));
   const now = useNowTicker();
   const [openId, setOpenId] = useState<string | null>();
-  const reservations = isToday ? todays : others;
+  const reservations = useDayReservations(date);
   // Beside the list there is room for whoever has been expected longest, within it only for the late. They stay until
   // somebody else is tapped.
   const { isLargeTablet, isPhone } = useViewport();

@@ -228,6 +228,15 @@ test('a payment is for what its order cost at that moment, not for what a friend
   expect(await assessGuestPayment(payment, null)).toMatchObject({ lunasQris: bill.id });
 });
 
+test('what guests have paid too much goes back once, with the last part of their bill', async () => {
+  const bill = await order(2);
+  const payment = paid(bill.total + 9000, [bill]);
+  const part = await divideOff(bill, 2, 1);
+  expect((await readGuestMoney(part.id, [payment]))?.amount).toBe(part.total);
+  await take(part, BY_QRIS);
+  expect((await readGuestMoney(bill.id, [payment]))?.amount).toBe(bill.total - part.total + 9000);
+});
+
 test('money for a bill that was put on account belongs to the debt, until it is entered there', async () => {
   const bill = await order(1);
   const payment = paid(bill.total, [bill]);

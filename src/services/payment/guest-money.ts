@@ -53,7 +53,10 @@ export async function readGuestMoney(
     only!.jenis === 'otomatis' &&
     due.get(orderId)?.totalSemua === only!.nominal &&
     (await assessGuestPayment(only!, null)).jenis === 'siap';
-  return { payments, amount: Math.max(0, sum(payments.map(guestMoneyOf)) - owed - taken), hasCard };
+  const there = Math.max(0, sum(payments.map(guestMoneyOf)) - owed - taken);
+  // What is too much goes back once, with the last of their orders.
+  const amount = unpaid.length > 0 ? Math.min(there, due.get(orderId)?.totalSemua ?? 0) : there;
+  return { payments, amount, hasCard };
 }
 
 /** What the checkout says of it, and how it goes on. */

@@ -63,7 +63,9 @@ export class Guests {
     const heard = this.orders.filter(({ status }) => status === 'paid');
     const paid = new Map(heard.map((order) => [order.id, order]));
     for (const { tablet } of this.room.tills) {
-      const here = tablet.database.selectObjects("SELECT * FROM orders WHERE status = 'paid'");
+      const here = tablet.database.selectObjects(
+        "SELECT * FROM orders WHERE status = 'paid' AND payment_method <> 'credit'",
+      );
       for (const order of here) {
         if (this.isTheirs(order.customer_name) && !paid.has(order.id)) paid.set(order.id, order);
       }

@@ -22,8 +22,8 @@ export interface PembayaranTamu {
 export interface SettledBill {
   /** The order of the bill that was paid by QRIS, if any. */
   lunasQris: string | null;
-  /** The guest still owes it, though the money has come. */
-  bon?: boolean;
+  /** The number of the sale that the guest still owes, though the money has come. */
+  bon?: string;
 }
 
 /** What this tablet knows of such a payment beyond the server's list. */

@@ -51,9 +51,10 @@ export async function assessGuestPayment(
   const [first] = open;
   if (!first) {
     const ids = [...new Set([...nota, ...orders.map(({ id }) => id)])];
-    if (await isStillDebt(payment, ids)) {
+    const bon = await findStillDebt(payment, ids);
+    if (bon) {
       const alasan = 'Bill ini dicatat sebagai bon. Catat uangnya di Piutang (QRIS).';
-      return { jenis: 'selesai', alasan, bon: true, lunasQris: null, sudahDipakai: false };
+      return { jenis: 'selesai', alasan, bon, lunasQris: null, sudahDipakai: false };
     }
     const alasan = 'Bill ini sudah lunas atau dibatalkan di kasir.';
     return { jenis: 'selesai', alasan, ...(await findPaidByQris(payment, ids)) };
@@ -81,16 +82,19 @@ export async function findStillOwed(payment: PembayaranTamu): Promise<string | n
   return (await readOrdersNow(payment)).orders.find(({ status }) => belumLunas(status))?.id ?? null;
 }
 
-/** Whether the guest could be asked for the money once more, as nobody has entered it. */
-async function isStillDebt(payment: PembayaranTamu, orderIds: readonly string[]): Promise<boolean> {
-  const debt = await getFirst(
-    `SELECT 1 FROM orders WHERE id IN (${marks(orderIds)}) AND status = 'paid' AND payment_method = 'credit'
+/** The sale for which the guest could be asked once more, as nobody has entered the money. */
+async function findStillDebt(
+  payment: PembayaranTamu,
+  orderIds: readonly string[],
+): Promise<string | undefined> {
+  const debt = await getFirst<{ local_order_number: string }>(
+    `SELECT local_order_number FROM orders WHERE id IN (${marks(orderIds)}) AND status = 'paid' AND payment_method = 'credit'
        AND NOT EXISTS (SELECT 1 FROM receivables WHERE order_id = orders.id AND status = 'settled')`,
     orderIds,
   );
-  if (!debt) return false;
+  if (!debt) return undefined;
   const entered = (await readQrisMoney(orderIds)).reduce((sum, { amount }) => sum + amount, 0);
-  return entered < guestMoneyOf(payment);
+  return entered < guestMoneyOf(payment) ? debt.local_order_number : undefined;
 }
 
 /** The latest of the bill; its orders may have become one that the guest didn't name. */

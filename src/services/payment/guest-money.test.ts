@@ -244,6 +244,7 @@ test('money for a bill that was put on account belongs to the debt, until it is 
   expect(await assessGuestPayment(payment, null)).toMatchObject({
     jenis: 'selesai',
     alasan: 'Bill ini dicatat sebagai bon. Catat uangnya di Piutang (QRIS).',
+    bon: expect.stringMatching(/-0001$/),
     lunasQris: null,
   });
   const [debt] = await listReceivables(counter.outlet.id);

@@ -9,6 +9,7 @@ import { useKitchenPrintStore } from '@/stores/kitchen-print.store';
 import { doubledBirthdays } from './birthdays';
 import { crossedNoticeStatements, withoutTold, type Crossed, type Find } from './notices';
 import { doubledReturns } from './refunds';
+import { MAYBE_SAME_MONEY } from '@/sync/ground/pending-money';
 import type { PulledTables } from '@/sync/ground/statement';
 
 // Joins are read in their order here: what is new comes first, or all orders would be looked through.
@@ -68,8 +69,8 @@ interface Overpaid {
 }
 
 const overpaidDebts: Find = async (read, since) => {
-  const rows = await read<Overpaid>(
-    `SELECT bon.id, bon.customer_name AS name, nota.isUndone,
+  const rows = await read<Overpaid & { isByQris: number }>(
+    `SELECT bon.id, bon.customer_name AS name, nota.isUndone, akhir.method IS 'qris' AS isByQris,
        (SELECT SUM(amount) FROM receivable_payments WHERE receivable_id = bon.id)
          - CASE WHEN nota.isUndone THEN 0 ELSE bon.amount END AS over, ${drawerOf('akhir')} AS drawer
      FROM receivable_payments AS akhir CROSS JOIN receivables AS bon ON bon.id = akhir.receivable_id
@@ -80,10 +81,10 @@ const overpaidDebts: Find = async (read, since) => {
   );
   return rows
     .filter(({ over }) => over > CENTS)
-    .map(({ id, name, over, drawer, isUndone }) => ({
+    .map(({ id, name, over, drawer, isUndone, isByQris }) => ({
       id,
       judul: 'Bon dibayar terlalu banyak',
-      pesan: `Bon ${name} dibayar, padahal ${isUndone ? 'barangnya sudah diretur' : 'sudah dibayar'} di perangkat lain. Kembalikan ${formatRupiah(over)} kepada ${name} dari laci ${drawer}.`,
+      pesan: `Bon ${name} dibayar, padahal ${isUndone ? 'barangnya sudah diretur' : 'sudah dibayar'} di perangkat lain. Kembalikan ${formatRupiah(over)} kepada ${name} dari laci ${drawer}.${isByQris ? ` ${MAYBE_SAME_MONEY}` : ''}`,
     }));
 };
 

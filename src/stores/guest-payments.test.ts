@@ -1,11 +1,12 @@
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { addAccount, connectTablet } from '#test/accounts';
-import { keepCart, startSale } from '#test/cashier';
+import { keepCart, payCart, startSale } from '#test/cashier';
 import { payAsGuest, type ServerGuestPayment } from '#test/central-server/guest-payments';
 import { reachCentralServer } from '#test/central-server/reach';
 import type { CentralServer, Trouble } from '#test/central-server/server';
 import { imageAfterNextChange, landBeforeNextChange, openFileDatabase } from '#test/database';
-import { cartOf } from '#test/sale';
+import { keepFilesInMemory } from '#test/files';
+import { cartOf, type Counter } from '#test/sale';
 import { standInForSync } from '#test/sync-engine';
 import { followCommits } from '@/app/after-commit';
 import { getFirst, run, runBatch } from '@/db/database';
@@ -36,13 +37,14 @@ import { useBayarTamuStore } from './guest-payments.store';
 const PATH = '/api/v1/mobile/sync/pembayaran-tamu';
 
 let server: CentralServer;
+let counter: Counter;
 /** Each test has payments of its own: the app remembers those that it has seen. */
 let count = 0;
 let now = Date.now();
 
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['Date'], now });
-  await startSale([2], { customerName: 'Ratna' });
+  counter = await startSale([2], { customerName: 'Ratna' });
   await connectTablet(ALAMAT_SERVER_BAWAAN);
   await runBatch([settingUpsertStatement('device_id', 'perangkat-1')]);
   await run('UPDATE outlets SET tagih_hanya_dibuat = 0');
@@ -329,15 +331,24 @@ test('what the checkout takes by QRIS confirms what the guest has said, once not
 });
 
 test('money that came through a provider is received at the checkout only where the cashier has counted it', async () => {
-  const { orderId, total } = await bill();
-  const payment = pay({ jenis: 'otomatis', nota: [orderId], nominal: total });
-  useCartStore.getState().hydrateFromOrder(await resumeOrderToCart(orderId));
-  await look();
-  await run("UPDATE orders SET status = 'paid', payment_method = 'qris'");
-  await laporLunasDariLayarBayar(orderId);
-  expect(payment.hasil).toBeNull();
-  await laporLunasDariLayarBayar(orderId, [payment.id]);
-  expect(payment).toMatchObject({ hasil: 'diterima', order_id: orderId });
+  keepFilesInMemory();
+  const byQris = { method: 'qris', proof: new Blob(['foto']) } as const;
+  const payAtCheckout = async (isCounted: boolean) => {
+    const { orderId, total } = await bill();
+    const payment = pay({ jenis: 'otomatis', nota: [orderId], nominal: total });
+    useCartStore.getState().hydrateFromOrder(await resumeOrderToCart(orderId));
+    await look();
+    await payCart(counter, { ...byQris, guestPayments: isCounted ? [payment.id] : [] });
+    useCartStore.getState().clearCart();
+    return { payment, orderId };
+  };
+  const twice = await payAtCheckout(false);
+  await laporLunasDariLayarBayar(twice.orderId);
+  expect(twice.payment.hasil).toBeNull();
+
+  onTestFinished(followCommits());
+  const { payment, orderId } = await payAtCheckout(true);
+  await vi.waitFor(() => expect(payment).toMatchObject({ hasil: 'diterima', order_id: orderId }));
 });
 
 describe('the server', () => {

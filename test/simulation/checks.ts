@@ -179,6 +179,8 @@ function strayDishes(
     [
       ...linesThere.map(({ data }) => data.id),
       ...counters.flatMap(({ tablet }) => tablet.database.selectValues(LISTED_LINES)),
+      // Their money has gone back: nobody is told any more that it should.
+      ...counters.flatMap(({ tablet }) => tablet.database.selectValues(RETURNED_LINES)),
     ].map((id) => familyOf(textOf(id))),
   );
   // Whoever got all of their money back is no longer told of.
@@ -447,6 +449,7 @@ function billsOfUnknownDishes({ tablet: { database } }: Counters): string[] {
 }
 
 const LISTED_ORDERS = 'SELECT id FROM orders WHERE is_dirty = 1 AND push_gagal >= 3';
+const RETURNED_LINES = 'SELECT order_item_id FROM refund_items';
 const LISTED_LINES = `SELECT id FROM order_items WHERE order_id IN (${LISTED_ORDERS})`;
 const listedRows = (table: string) =>
   `SELECT baris_id FROM tolakan_baris WHERE tabel = '${table}' AND gagal >= 3`;

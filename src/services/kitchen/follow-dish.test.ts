@@ -65,6 +65,10 @@ test.each<[string, Story]>([
     'called off here, and paid elsewhere: nobody makes it',
     { before: ['-a1'], now: ['~a1'], wanted: 0, isOurs: true, told: { a: 0 }, left: { a: 1 } },
   ],
+  [
+    'nor where it was paid apart on another tablet, for which this one prints',
+    { before: ['-a2'], now: ['-a2', 'b1!'], wanted: 0, isOurs: true, told: { a: 0 }, left: { b: 1 } },
+  ],
 ])('%s', (_, { before, now, wanted, isOurs = false, again = 0, told, left }) => {
   const dish: ChangedDish = {
     tujuan: 'dapur',

@@ -124,8 +124,8 @@ function standingRecords(
     const change = Math.max(-has, Math.min(more, subtractQty(row.portions, has)));
     more = subtractQty(more, change);
     const record = withMorePortions(there, change);
-    // Whatever isn't noted is owed where this tablet answers for the order, and told elsewhere.
-    const isPlain = toldPortions(record) === (row.isHandled ? 0 : row.portions);
+    // Whatever isn't noted is owed where this tablet answers for the order or prints for others, and else told elsewhere.
+    const isPlain = toldPortions(record) === (row.isHandled || isOurs ? 0 : row.portions);
     if (isPlain && !held.has(row.id)) return [];
     const isAsTold = !isOurs && before.some(({ tanda }) => tanda === record.tanda);
     return { ...record, order_id: row.orderId, tanda: isAsTold ? row.tanda : record.tanda };

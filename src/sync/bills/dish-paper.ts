@@ -1,4 +1,3 @@
-import type { Obstacle } from '@/db/checked-change';
 import type { BatchStatement } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertQuietly } from '@/db/statements';
@@ -29,7 +28,6 @@ export interface PaperHere {
   menu: ReadonlyMap<unknown, Pick<Tables['menu_items'], 'category_id' | 'jenis_item'>>;
   categoryMap: CategoryPrinterMap;
   labelCategories: ReadonlySet<string>;
-  obstacles: readonly Obstacle[];
 }
 
 /** It has to be ordered once more. */

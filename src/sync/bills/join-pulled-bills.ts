@@ -84,8 +84,13 @@ async function join(
   const notices = await writeChecked(
     async (read) => {
       const facts = await readFacts(read, [...joined], wanted);
-      const paper = await readPaper(read, facts.portions, servers);
-      return { ...facts, paper, known: await readLeftOutDishes(read) };
+      const { paper, obstacles } = await readPaper(read, facts.portions, servers);
+      return {
+        ...facts,
+        obstacles: [...facts.obstacles, ...obstacles],
+        paper,
+        known: await readLeftOutDishes(read),
+      };
     },
     (facts) => {
       const changes = new Map<string, BillChange>();
@@ -109,7 +114,7 @@ async function join(
       ];
       const told = billNotices(troubles, { ...facts, discounted: discountedBills(changes, facts) });
       return {
-        obstacles: [...facts.obstacles, ...facts.paper.obstacles],
+        obstacles: facts.obstacles,
         statements: [
           ...[...changes].flatMap(([id, change]) => changeStatements(id, change, facts, columns)),
           ...paperStatements(changes, facts.portions, unknown, troubles, facts.paper),

@@ -1,3 +1,4 @@
+import type { Obstacle } from '@/db/checked-change';
 import type { BatchStatement, Query } from '@/db/database';
 import { SERVED_AT_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
@@ -16,51 +17,56 @@ import { dishStatements, marksOf, type Missing, type PaperHere } from './dish-pa
 import { lateLines } from './late-lines';
 import type { Portion } from './portions';
 
-const RECORDS_SQL = 'FROM kot_tercetak WHERE order_item_id IN (SELECT value FROM json_each(?))';
-const STATE_SQL = `SELECT json_group_array(json_array(order_item_id, tujuan, qty, tanda, dikirim)) ${RECORDS_SQL}`;
+const MARKS_SQL = 'FROM kot_tercetak WHERE order_item_id IN (SELECT value FROM json_each(?))';
+const MARK_SQL = 'json_array(order_item_id, tujuan, qty, tanda, dikirim)';
 
+/** Null where this tablet has nothing to do with the paper of these bills. */
 export async function readPaper(
   read: Query,
   portions: readonly Portion[],
   servers: ReadonlyMap<string, BillCopy>,
-): Promise<PaperHere> {
+): Promise<{ paper: PaperHere | null; obstacles: readonly Obstacle[] }> {
   const lines = JSON.stringify(portions.map(({ line }) => line.id));
-  const pulled = [...servers.values()].flatMap((bill) => bill.lines);
-  const dishes = new Set([...portions.map(({ line }) => line), ...pulled].map((line) => line.menu_item_id));
   const orders = new Map(portions.map(({ order }) => [order.id, order]));
-  const [records, [state], adopted, role, restoredAt, menu, categoryMap, labelCategories] = await Promise.all(
-    [
-      read<PrintedRecord>(`SELECT * ${RECORDS_SQL}`, [lines]),
-      read<{ state: string }>(`SELECT (${STATE_SQL}) AS state`, [lines]),
-      read<{ id: string }>(
-        'SELECT order_id AS id FROM kot_nota WHERE order_id IN (SELECT value FROM json_each(?))',
-        [JSON.stringify([...orders.keys()])],
-      ),
-      readKotPrintRole(read),
-      readRestoreTime(read),
-      read<Tables['menu_items']>(
-        'SELECT id, category_id, jenis_item FROM menu_items WHERE id IN (SELECT value FROM json_each(?))',
-        [JSON.stringify([...dishes])],
-      ),
-      readCategoryPrinterMap(read),
-      readLabelCategories(read),
-    ],
-  );
+  const [marks, adopted, role, restoredAt] = await Promise.all([
+    read<PrintedRecord & { state: string }>(`SELECT *, ${MARK_SQL} AS state ${MARKS_SQL}`, [lines]),
+    read<{ id: string }>(
+      'SELECT order_id AS id FROM kot_nota WHERE order_id IN (SELECT value FROM json_each(?))',
+      [JSON.stringify([...orders.keys()])],
+    ),
+    readKotPrintRole(read),
+    readRestoreTime(read),
+  ]);
+  const obstacles = [
+    {
+      condition: `(SELECT json_group_array(${MARK_SQL}) ${MARKS_SQL}) IS NOT ?`,
+      values: [lines, `[${marks.map(({ state }) => state).join()}]`],
+    },
+  ];
   // Its own orders count from the start: the app may have ended before their first paper.
   const own = [...orders.values()].filter(
     (order) =>
       isNumberedBy(role.kodePerangkat, order as unknown as OrderOrigin) &&
       textOf(order.created_at) >= restoredAt,
   );
-  return {
-    records,
-    handled: new Set([...adopted, ...own].map(({ id }) => id)),
-    role,
-    menu: new Map(menu.map((dish) => [dish.id, dish])),
-    categoryMap,
-    labelCategories,
-    obstacles: [{ condition: `(${STATE_SQL}) IS NOT ?`, values: [lines, state!.state] }],
-  };
+  const handled = new Set([...adopted, ...own].map(({ id }) => id));
+  if (marks.length === 0 && handled.size === 0) return { paper: null, obstacles };
+  const pulled = [...servers.values()].flatMap((bill) => bill.lines);
+  const dishes = new Set([...portions.map(({ line }) => line), ...pulled].map((line) => line.menu_item_id));
+  const [menu, categoryMap, labelCategories] = await Promise.all([
+    read<Tables['menu_items']>(
+      'SELECT id, category_id, jenis_item FROM menu_items WHERE id IN (SELECT value FROM json_each(?))',
+      [JSON.stringify([...dishes])],
+    ),
+    readCategoryPrinterMap(read),
+    readLabelCategories(read),
+  ]);
+  const records = marks.map((mark) => {
+    const { state: _, ...record } = mark;
+    return record;
+  });
+  const kinds = new Map(menu.map((dish) => [dish.id, dish]));
+  return { paper: { records, handled, role, menu: kinds, categoryMap, labelCategories }, obstacles };
 }
 
 /**
@@ -72,9 +78,9 @@ export function paperStatements(
   portions: readonly Portion[],
   unknown: ReadonlySet<string>,
   troubles: readonly BillTrouble[],
-  paper: PaperHere,
+  paper: PaperHere | null,
 ): BatchStatement[] {
-  if (paper.records.length === 0 && paper.handled.size === 0) return [];
+  if (!paper) return [];
   const inFamily = ({ line }: Portion) => familyOf(textOf(line.id));
   const known = portions.filter(({ order }) => !unknown.has(textOf(order.id)));
   const before = groupBy(known, inFamily);

@@ -1,5 +1,6 @@
 import { isByHand } from '@/lib/order/discount';
 import type { Query } from '@/db/database';
+import type { CartLine } from '@/lib/order/cart-line';
 import { canCancelOrders } from '@/lib/people/hak-akses';
 import { readCancellationFacts } from '@/services/accounts/rights/order-approval';
 import { may, readPeople } from '@/services/accounts/rights/person';
@@ -14,6 +15,7 @@ import { readStoredBill, type StoredBill } from '@/services/order/ground/stored-
 export interface BillChangeRequest extends Partial<BillPlace> {
   orderId: string;
   userId: string;
+  items: readonly CartLine[];
   pembatalan?: ItemCancellation | null;
 }
 
@@ -21,19 +23,20 @@ export interface BillChangeFacts {
   bill: StoredBill;
   place: PlaceFacts;
   rights: ItemCancellationRights;
-  /** Whether this tablet prints the dishes of a category for the kitchen itself. */
+  /** Whether this tablet prints new dishes of a category for the kitchen itself. */
   printsHere: (categoryId: string | null) => boolean;
 }
 
 export async function readBillChange(read: Query, request: BillChangeRequest): Promise<BillChangeFacts> {
-  const { orderId, userId, tableId, pembatalan } = request;
+  const { orderId, userId, items, tableId, pembatalan } = request;
+  const hasNewPortions = items.some(({ quantity, jumlah_tersimpan = 0 }) => quantity > jumlah_tersimpan);
   const approvedBy = pembatalan?.approvedBy;
   const [bill, place, rights, person, printsHere] = await Promise.all([
     readStoredBill(read, orderId),
     readPlace(read, orderId, tableId),
     readCancellationFacts(read, userId, { orderId }),
     readPeople(read, [approvedBy]),
-    readOwnPaper(read),
+    hasNewPortions ? readOwnPaper(read) : () => false,
   ]);
   return { bill, place, rights: { ...rights, approver: person(approvedBy) }, printsHere };
 }

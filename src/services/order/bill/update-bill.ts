@@ -29,7 +29,7 @@ import { periksaPecahanKeranjang } from '@/services/order/price/sale-rules';
 import { findUnchangedSavedLines } from '@/services/order/ground/stored-bill';
 import { assertNotPriceLocked } from '@/services/order/price/tariff';
 
-export interface OpenOrderUpdateOptions extends Omit<BillChangeRequest, 'orderId'> {
+export interface OpenOrderUpdateOptions extends Omit<BillChangeRequest, 'orderId' | 'items'> {
   /** The discount rows that the cart showed. */
   potonganDimuat: readonly string[];
   /** The line of which the kitchen can't make what is taken off. */

@@ -1,13 +1,14 @@
 import type { Query } from '@/db/database';
+import { familySql, inFamilySql } from '@/db/families';
 import { MADE_PORTIONS_SQL, REFUNDED_QTY_SQL, UNPAID_STATUS_SQL } from '@/db/order-status';
-import { FAMILY_LENGTH, familyOf } from '@/lib/derived-id';
+import { familyOf } from '@/lib/derived-id';
 import { groupBy } from '@/lib/group-by';
 import { toMilli } from '@/lib/money/quantity';
 import { orderedPortions } from '@/lib/order/portion-id';
 
 /** Whether portions of the line `oi` stand, or have stood, in another one. */
 export const IS_DIVIDED_SQL = `EXISTS (SELECT 1 FROM order_items AS lain WHERE lain.id <> oi.id
-  AND lain.id >= substr(oi.id, 1, ${FAMILY_LENGTH}) AND lain.id < substr(oi.id, 1, ${FAMILY_LENGTH}) || '~')`;
+  AND ${inFamilySql('lain.id', familySql('oi.id'))})`;
 
 interface Portions {
   id: string;
@@ -32,7 +33,7 @@ export async function withoutDoubled<Line extends { id: string; qty: number; ter
        IIF(COALESCE(oi.cancelled, 0) = 0 AND (o.${UNPAID_STATUS_SQL} OR (o.status = 'paid' AND o.refunded_at IS NULL)),
          oi.quantity - ${REFUNDED_QTY_SQL}, 0) AS live
      FROM json_each(?) AS keluarga
-     CROSS JOIN order_items AS oi ON oi.id >= keluarga.value AND oi.id < keluarga.value || '~'
+     CROSS JOIN order_items AS oi ON ${inFamilySql('oi.id', 'keluarga.value')}
      JOIN orders AS o ON o.id = oi.order_id ORDER BY made DESC, oi.id`,
     [JSON.stringify([...families])],
   );

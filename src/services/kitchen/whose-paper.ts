@@ -1,4 +1,5 @@
 import type { Query } from '@/db/database';
+import { inFamilySql } from '@/db/families';
 import type { Tables } from '@/db/rows';
 import { familyOf, isFirstOfFamily } from '@/lib/derived-id';
 import { isPrintedByMaker } from '@/lib/order/printed-dish';
@@ -66,7 +67,7 @@ export async function readFirstOrdered(
 ): Promise<Map<string, FirstOrdered>> {
   const rows = await read<OrderOrigin & Pick<FirstOrdered, 'id' | 'orderedAt'>>(
     `SELECT baris.id, baris.created_at AS orderedAt, local_order_number, orders.created_at, owner_device_id, asal_pusat FROM json_each(?) AS keluarga
-     CROSS JOIN order_items AS baris ON baris.id >= keluarga.value AND baris.id < keluarga.value || '~'
+     CROSS JOIN order_items AS baris ON ${inFamilySql('baris.id', 'keluarga.value')}
      JOIN orders ON orders.id = baris.order_id`,
     [JSON.stringify([...new Set(lineIds.map(familyOf))])],
   );

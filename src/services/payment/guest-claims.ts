@@ -1,4 +1,5 @@
 import { query } from '@/db/database';
+import { inFamilySql } from '@/db/families';
 import { marks } from '@/db/statements';
 import { familyOf, isFirstOfFamily } from '@/lib/derived-id';
 import { guestMoneyOf, type PembayaranTamu } from '@/lib/order/guest-payment';
@@ -37,7 +38,7 @@ async function readWhereMoved(orderIds: readonly string[]): Promise<Pick<Claim, 
   const orders = await query<OrderRow>(
     `SELECT * FROM orders WHERE id IN (
        SELECT barang.order_id FROM json_each(?) AS menu
-       JOIN order_items AS barang ON barang.id >= menu.value AND barang.id < menu.value || '~'
+       JOIN order_items AS barang ON ${inFamilySql('barang.id', 'menu.value')}
        WHERE COALESCE(barang.cancelled, 0) = 0)
      ORDER BY created_at, id`,
     [JSON.stringify([...new Set(dishes)])],

@@ -1,4 +1,5 @@
 import { query } from '@/db/background';
+import { inFamilySql } from '@/db/families';
 import { IS_UNDONE_SALE_SQL, REFUNDED_QTY_SQL } from '@/db/order-status';
 import { groupBy } from '@/lib/group-by';
 import { formatRupiah } from '@/lib/money/money';
@@ -92,7 +93,7 @@ function readReturned(families: readonly string[]): Promise<Returned[]> {
        SELECT keluarga.value AS family, oi.order_id AS orderId,
          IIF(nota.isUndone AND COALESCE(oi.cancelled, 0) = 0, oi.quantity, ${REFUNDED_QTY_SQL}) AS quantity
        FROM json_each(?) AS keluarga
-       CROSS JOIN order_items AS oi ON oi.id >= keluarga.value AND oi.id < keluarga.value || '~'
+       CROSS JOIN order_items AS oi ON ${inFamilySql('oi.id', 'keluarga.value')}
        CROSS JOIN (SELECT id, ${IS_UNDONE_SALE_SQL} AS isUndone FROM orders) AS nota ON nota.id = oi.order_id)
      WHERE quantity > 0 GROUP BY family, orderId`,
     [JSON.stringify(families)],

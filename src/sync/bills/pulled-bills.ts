@@ -1,5 +1,6 @@
 import { query, runBatch } from '@/db/background';
 import type { Query } from '@/db/database';
+import { inFamilySql } from '@/db/families';
 import { statusList } from '@/db/order-status';
 import { UNPAID_STATUSES } from '@/lib/order/order-values';
 import { familyOf } from '@/lib/derived-id';
@@ -98,7 +99,7 @@ export async function noteLeftOutDishes({ orders = [], order_items = [] }: Pulle
 export async function findDivided(families: readonly string[], read: Query): Promise<string[]> {
   const rows = await read<{ family: string }>(
     `SELECT value AS family FROM json_each(?)
-     WHERE (SELECT COUNT(*) FROM order_items WHERE id >= value AND id < value || '~') > 1`,
+     WHERE (SELECT COUNT(*) FROM order_items WHERE ${inFamilySql('id', 'value')}) > 1`,
     [JSON.stringify(families)],
   );
   return rows.map(({ family }) => family);
@@ -108,7 +109,7 @@ export async function findDivided(families: readonly string[], read: Query): Pro
 export async function readPortions(families: readonly string[], read: Query): Promise<Portion[]> {
   const lines = await read<Portion['line']>(
     `SELECT baris.* FROM json_each(?) AS keluarga
-     CROSS JOIN order_items AS baris ON baris.id >= keluarga.value AND baris.id < keluarga.value || '~'`,
+     CROSS JOIN order_items AS baris ON ${inFamilySql('baris.id', 'keluarga.value')}`,
     [JSON.stringify(families)],
   );
   const orders = await read<Portion['order']>(

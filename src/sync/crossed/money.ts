@@ -1,7 +1,7 @@
 import * as background from '@/db/background';
 import { writeChecked } from '@/db/checked-change';
+import { familySql, inFamilySql } from '@/db/families';
 import { IS_UNDONE_SALE_SQL } from '@/db/order-status';
-import { FAMILY_LENGTH } from '@/lib/derived-id';
 import { formatRupiah } from '@/lib/money/money';
 import { readExpectedCash } from '@/services/cash/drawer-cash';
 import { DP_REFUND_MUTATION_KIND } from '@/services/floor/deposit-decision';
@@ -134,7 +134,7 @@ const doubledRefunds: Find = async (read, since) => {
   const rows = await read<{ id: string; name: string; amount: number; drawer: string }>(
     `SELECT lagi.id, pesan.customer_name AS name, lagi.amount, ${drawerOf('lagi')} AS drawer
      FROM cash_mutations AS lagi CROSS JOIN cash_mutations AS awal ON awal.jenis = '${DP_REFUND_MUTATION_KIND}'
-       AND SUBSTR(awal.id, 1, ${FAMILY_LENGTH}) = SUBSTR(lagi.id, 1, ${FAMILY_LENGTH})
+       AND ${inFamilySql('awal.id', familySql('lagi.id'))}
        AND (awal.created_at, awal.id) < (lagi.created_at, lagi.id)
      CROSS JOIN dining_reservations AS pesan ON SUBSTR(LOWER(pesan.id), 5) IN (SUBSTR(awal.id, 5), SUBSTR(lagi.id, 5))
      WHERE lagi.created_at > ? AND lagi.jenis = '${DP_REFUND_MUTATION_KIND}'`,
@@ -149,13 +149,13 @@ const doubledRefunds: Find = async (read, since) => {
 
 /** Guests whose one deposit came to two drawers: its cash stands under ids that are related to the reservation's. */
 const doubledDeposits: Find = async (read, since) => {
-  const family = `BETWEEN SUBSTR(pesan.id, 1, ${FAMILY_LENGTH}) AND SUBSTR(pesan.id, 1, ${FAMILY_LENGTH}) || '~'`;
+  const isOfDeposit = (id: string) => inFamilySql(id, familySql('pesan.id'));
   const rows = await read<Overpaid>(
     `SELECT masuk.id, pesan.customer_name AS name, ${drawerOf('masuk')} AS drawer,
-       (SELECT SUM(amount) FROM cash_mutations WHERE id ${family}) - pesan.deposit_amount AS over
-     FROM dining_reservations AS pesan CROSS JOIN cash_mutations AS masuk ON masuk.id ${family}
+       (SELECT SUM(amount) FROM cash_mutations WHERE ${isOfDeposit('id')}) - pesan.deposit_amount AS over
+     FROM dining_reservations AS pesan CROSS JOIN cash_mutations AS masuk ON ${isOfDeposit('masuk.id')}
      WHERE pesan.reservation_date >= SUBSTR(?1, 1, 10) AND masuk.created_at > ?1 AND EXISTS (
-       SELECT 1 FROM cash_mutations AS awal WHERE awal.id ${family}
+       SELECT 1 FROM cash_mutations AS awal WHERE ${isOfDeposit('awal.id')}
          AND (awal.amount, awal.created_at, awal.id) < (masuk.amount, masuk.created_at, masuk.id))`,
     [since],
   );

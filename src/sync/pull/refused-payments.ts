@@ -1,11 +1,12 @@
 import * as background from '@/db/background';
 import { writeChecked } from '@/db/checked-change';
 import type { BatchStatement, Query, SqlValue } from '@/db/database';
+import { familySql, inFamilySql } from '@/db/families';
 import { paymentRowsCte } from '@/db/pembayaran-nota';
 import { DECIDED_PAYMENT_KEY } from '@/db/refused-rows';
 import { deleteSettingStatement } from '@/db/settings';
 import type { MovedMoney } from '@/lib/committed';
-import { derivedId, FAMILY_LENGTH } from '@/lib/derived-id';
+import { derivedId } from '@/lib/derived-id';
 import { nowIso } from '@/lib/time';
 import { movementStatement } from '@/services/cash/drawer-movement';
 import { noticeStatement } from '@/services/kitchen/kept-notices';
@@ -130,8 +131,7 @@ function leftOf(paid: MovedMoney['money'], givenBack: number): MovedMoney['money
 function readLostDishes(read: Query, dishes: string | null): Promise<PulledRow[]> {
   return read(
     `SELECT value ->> 'id' AS id, value ->> 'name' AS name, value ->> 'quantity' AS quantity FROM json_each(?)
-     WHERE NOT EXISTS (SELECT 1 FROM order_items AS baris WHERE baris.id >= substr(value ->> 'id', 1, ${FAMILY_LENGTH})
-       AND baris.id < substr(value ->> 'id', 1, ${FAMILY_LENGTH}) || '~')`,
+     WHERE NOT EXISTS (SELECT 1 FROM order_items AS baris WHERE ${inFamilySql('baris.id', familySql("value ->> 'id'"))})`,
     [dishes],
   );
 }

@@ -38,6 +38,10 @@ test.each<[string, Story]>([
     'its new bill comes with a later part of the answer',
     { before: ['a2'], now: ['>a2'], wanted: 2, told: { a: 2 }, left: { a: 2 } },
   ],
+  [
+    'one of its two bills comes so, by way of a third one',
+    { before: ['a2'], now: ['>c1', '>a2', 'b1'], wanted: 2, told: { a: 2 }, left: { b: 1, c: 1 } },
+  ],
   ['and then has the paper', { before: ['>a2'], now: ['>a2', 'b2'], told: { a: 2 }, left: { b: 2 } }],
   ['a new dish of others is told', { before: [], now: ['a2'], wanted: 2, told: {}, left: { a: 2 } }],
   [
@@ -84,6 +88,11 @@ test.each<[string, Story]>([
   expect(Object.fromEntries(result.map((record) => [record.order_item_id, toldPortions(record)]))).toEqual(
     left,
   );
+  // Elsewhere, a line's paper would be called off.
+  for (const { id, orderId, state } of now.map(rowOf)) {
+    const record = result.find(({ order_item_id }) => order_item_id === id);
+    if (state !== 'off') expect(record?.order_id ?? orderId).toBe(orderId);
+  }
   // Heard of once more, it changes nothing.
   const again_ = { ...dish, before: dish.now, wantedBefore: dish.wanted, again: 0 };
   if (now.length > 0) expect(followDish(again_, result)).toEqual(expect.arrayContaining(result));

@@ -143,7 +143,7 @@ function recordsOnTheWay(
   const [row] = now.filter(({ state }) => state === 'moved');
   const [told] = together(left, portions);
   if (!row || records.length === 0) return [];
-  return [{ ...(told ?? emptyRecord(row, tujuan)), order_item_id: row.id }];
+  return [{ ...(told ?? emptyRecord(row, tujuan)), order_item_id: row.id, order_id: row.orderId }];
 }
 
 /** They stand on lines that were called off, or on none: the kitchen hears of these. */

@@ -126,10 +126,13 @@ function hasShrunk(line: PulledRow, { lines }: BillCopy, live: ReadonlyMap<unkno
 
 const amountOf = ({ quantity, subtotal }: PulledRow) => ({ quantity, subtotal });
 
-/** This tablet has opened the bill again, for dishes that whoever called it off hadn't seen. */
+/**
+ * This tablet has opened the bill again, for dishes that whoever called it off hadn't seen, or that have come back from
+ * where they had been moved.
+ */
 function hasNewDishes({ lines }: BillCopy, { server }: BillVersions): boolean {
   if (isUnpaid(server.order)) return false;
-  const seen = new Set(seenFamilies(server));
+  const seen = isMoved(server.order) ? new Set() : new Set(seenFamilies(server));
   return lines.some((line) => !isCalledOff(line) && !seen.has(familyOf(textOf(line.id))));
 }
 

@@ -45,6 +45,7 @@ const moved = { cancelled: 1, cancel_reason: MERGED };
 const twin = { cancelled: 1, cancel_reason: ALREADY_MOVED };
 const added = dish(ICE, { synced_at: null });
 const gone = { status: 'cancelled', void_reason: 'Salah pesan', updated_at: LATE };
+const seen = { cancel_reason: gone.void_reason };
 
 test.each<[string, here: BillCopy, there: BillCopy, dishes: string[], order: PulledRow]>([
   [
@@ -139,7 +140,6 @@ test.each<[string, here: BillCopy, there: BillCopy, dishes: string[], order: Pul
 });
 
 test('the rest of a dish that others were dividing is called off with its bill, also for whoever had divided it', () => {
-  const seen = { cancel_reason: gone.void_reason };
   const divided = copy({}, dish(RICE, moved), dish(partOf('sisa'), { quantity: 1 }), dish(TEA));
   const told = { isi: factsOf(BEFORE), ubahan: {} };
   const local = copy({ ...gone, is_dirty: 1 }, dish(RICE, seen), dish(TEA, seen));
@@ -149,11 +149,14 @@ test('the rest of a dish that others were dividing is called off with its bill, 
 });
 
 test.each([
-  ['new here', added, []],
-  ['unseen by whoever called it off', dish(ICE), [dish(ICE)]],
-])('what is open again for a dish %s stays so while the server has it as called off', (_, ice, there) => {
-  const seen = there.length > 0 ? { cancel_reason: 'Salah pesan' } : {};
-  const server = copy(gone, dish(RICE, seen), dish(TEA, seen), ...there);
+  ['new here', added, copy(gone, dish(RICE), dish(TEA))],
+  ['unseen by whoever called it off', dish(ICE), copy(gone, dish(RICE, seen), dish(TEA, seen), dish(ICE))],
+  [
+    'that has come back from the bill that it had joined',
+    dish(partOf('kembali'), { synced_at: null }),
+    copy({ ...gone, void_reason: MERGED }, dish(RICE, moved), dish(TEA, moved)),
+  ],
+])('what is open again for a dish %s stays so while the server has it as called off', (_, ice, server) => {
   const told = { isi: factsOf(server), ubahan: {} };
   const local = copy({ is_dirty: 1 }, dish(RICE, off), dish(TEA, off), ice);
   expect(joinBill({ local, server, told, released: new Set() }).order).toMatchObject({

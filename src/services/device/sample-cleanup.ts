@@ -2,6 +2,7 @@ import { bacaSerentak, getFirst, runBatch, type BatchStatement, type Query } fro
 import { buildChildReferenceMap, type ChildReferenceMap } from '@/db/foreign-keys';
 import type { Tables } from '@/db/rows';
 import { readSetting, settingUpsertStatement } from '@/db/settings';
+import { factsOf } from '@/db/tables';
 import { totalOf } from '@/lib/counts';
 import { nowIso } from '@/lib/time';
 import {
@@ -15,7 +16,6 @@ import {
   readCandidates,
   rowids,
   SAMPLE_DATA_TABLES,
-  SENT_WHEN_KEPT,
   type Candidate,
   type Candidates,
 } from './sample-rows';
@@ -93,7 +93,8 @@ async function planRows(references: ChildReferenceMap): Promise<SampleCleanupPla
     const kept = keepWhatIsNeeded(rows);
     const plan: SampleCleanupPlan = {
       pernyataan: [...kept].flatMap(([table, samples]) =>
-        SENT_WHEN_KEPT.has(table)
+        // From now on it is the business's own, for the server to hear of.
+        factsOf(table).sent === 'proposal'
           ? [changeRows(`UPDATE ${table} SET is_dirty = 1`, 'rowid', rowids(samples))]
           : [],
       ),

@@ -50,19 +50,6 @@ const NEEDS: readonly [table: string, column: string, needed: SampleTable, both?
   ['resep_tambahan', 'modifier_option_id', 'modifier_options'],
 ];
 
-/** Kept samples of these tables become the business's own, for the server to hear of. */
-export const SENT_WHEN_KEPT = new Set<string>([
-  'menu_categories',
-  'menu_items',
-  'modifiers',
-  'modifier_options',
-  'item_variants',
-  'price_levels',
-  'price_level_prices',
-  'promotions',
-  'vouchers',
-]);
-
 /** A row of the clean-up or beside it, known by its rowid: links between two tables have no id. */
 export interface Candidate {
   rowid: number;

@@ -43,6 +43,14 @@ test.each<[string, Story]>([
     { before: ['a2'], now: ['>c1', '>a2', 'b1'], wanted: 2, told: { a: 2 }, left: { b: 1, c: 1 } },
   ],
   ['and then has the paper', { before: ['>a2'], now: ['>a2', 'b2'], told: { a: 2 }, left: { b: 2 } }],
+  [
+    'what is owed stays so while its new bill is on the way',
+    { before: ['a2'], now: ['>a2', 'b1'], wanted: 2, told: {}, left: { a: 0 } },
+  ],
+  [
+    'and where that arrives',
+    { before: ['>a2', 'b1'], now: ['>a2', 'b1', 'c1!'], wanted: 2, told: { a: 0 }, left: { c: 0 } },
+  ],
   ['a new dish of others is told', { before: [], now: ['a2'], wanted: 2, told: {}, left: { a: 2 } }],
   [
     'but owed by whoever prints for them',

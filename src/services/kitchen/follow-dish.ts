@@ -142,7 +142,7 @@ function recordsOnTheWay(
   if (portions === 0) return [];
   const [row] = now.filter(({ state }) => state === 'moved');
   const [told] = together(left, portions);
-  if (!row || records.length === 0) return [];
+  if (!row || (records.length === 0 && !row.isHandled)) return [];
   return [{ ...(told ?? emptyRecord(row, tujuan)), order_item_id: row.id, order_id: row.orderId }];
 }
 

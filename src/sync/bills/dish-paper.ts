@@ -113,7 +113,9 @@ function countWanted(rows: readonly Portion[], without: readonly { quantity?: un
   const ordered = orderedPortions(rows.map(({ line }) => line));
   if (ordered === null) return sum('open', 'paid');
   const lost = without.reduce((all, { quantity }) => all + toMilli(Number(quantity)), 0);
-  return Math.max(0, ordered - sum('off') - sum('late') - lost);
+  // What came late may be a portion that the payment has in another line.
+  const late = Math.min(sum('late'), Math.max(0, ordered - sum('off') - sum('paid')));
+  return Math.max(0, ordered - sum('off') - late - lost);
 }
 
 /** How each line was to be made before, and is now. */

@@ -71,10 +71,11 @@ function reasonIn(error: unknown): string {
 }
 
 async function join(
-  { joined, arrived, unknown, families, late, leftOut }: PulledBills & { leftOut: LeftOutDishes },
+  bills: PulledBills & { leftOut: LeftOutDishes },
   servers: ReadonlyMap<string, BillCopy>,
   columns: PulledColumns,
 ): Promise<void> {
+  const { joined, arrived, families, late, leftOut } = bills;
   const isHistory = joined.size === 0 && arrived.size === 0 && Object.keys(leftOut).length === 0;
   // Nothing can be wrong with dishes that have just come as paid, and stand nowhere else.
   const wanted = isHistory
@@ -84,7 +85,7 @@ async function join(
   const notices = await writeChecked(
     async (read) => {
       const facts = await readFacts(read, [...joined], wanted);
-      const { paper, obstacles } = await readPaper(read, facts.portions, servers);
+      const { paper, obstacles } = await readPaper(read, facts.portions, servers, bills);
       return {
         ...facts,
         obstacles: [...facts.obstacles, ...obstacles],
@@ -117,7 +118,7 @@ async function join(
         obstacles: facts.obstacles,
         statements: [
           ...[...changes].flatMap(([id, change]) => changeStatements(id, change, facts, columns)),
-          ...paperStatements(changes, facts.portions, unknown, troubles, facts.paper),
+          ...paperStatements(changes, facts.portions, bills, troubles, facts.paper),
           ...leftOutStatements(changes, facts.known),
           ...(Object.keys(leftOut).length > 0 ? [forgetComingDishesStatement()] : []),
           ...told.map(firstNoticeStatement),

@@ -16,6 +16,7 @@ import type { BillTrouble } from './bill-notices';
 import { dishStatements, marksOf, type Missing, type PaperHere } from './dish-paper';
 import { lateLines } from './late-lines';
 import type { Portion } from './portions';
+import type { PulledBills } from './pulled-bills';
 
 const MARKS_SQL = 'FROM kot_tercetak WHERE order_item_id IN (SELECT value FROM json_each(?))';
 const MARK_SQL = 'json_array(order_item_id, tujuan, qty, tanda, dikirim)';
@@ -25,6 +26,7 @@ export async function readPaper(
   read: Query,
   portions: readonly Portion[],
   servers: ReadonlyMap<string, BillCopy>,
+  { origins }: Pick<PulledBills, 'origins'>,
 ): Promise<{ paper: PaperHere | null; obstacles: readonly Obstacle[] }> {
   const lines = JSON.stringify(portions.map(({ line }) => line.id));
   const orders = new Map(portions.map(({ order }) => [order.id, order]));
@@ -32,7 +34,7 @@ export async function readPaper(
     read<PrintedRecord & { state: string }>(`SELECT *, ${MARK_SQL} AS state ${MARKS_SQL}`, [lines]),
     read<{ id: string }>(
       'SELECT order_id AS id FROM kot_nota WHERE order_id IN (SELECT value FROM json_each(?))',
-      [JSON.stringify([...orders.keys()])],
+      [JSON.stringify([...orders.keys(), ...origins.values()])],
     ),
     readKotPrintRole(read),
     readRestoreTime(read),
@@ -71,18 +73,22 @@ export async function readPaper(
 
 /**
  * What others have done counts as told, unless it is this tablet that tells the kitchen of it. What it still owes stays
- * owed, and portions that have only moved take their paper along. `unknown` are the orders that have just come.
+ * owed, and portions that have only moved take their paper along.
  */
 export function paperStatements(
   changes: ReadonlyMap<string, BillChange>,
   portions: readonly Portion[],
-  unknown: ReadonlySet<string>,
+  { unknown, origins }: Pick<PulledBills, 'unknown' | 'origins'>,
   troubles: readonly BillTrouble[],
   paper: PaperHere | null,
 ): BatchStatement[] {
   if (!paper) return [];
   const inFamily = ({ line }: Portion) => familyOf(textOf(line.id));
-  const known = portions.filter(({ order }) => !unknown.has(textOf(order.id)));
+  const known = portions.flatMap((portion) => {
+    if (!unknown.has(textOf(portion.order.id))) return portion;
+    const id = origins.get(portion.line.id);
+    return id === undefined ? [] : { ...portion, order: { ...portion.order, id } };
+  });
   const before = groupBy(known, inFamily);
   const now = groupBy(portionsNow(changes, portions), inFamily);
   const records = groupBy(paper.records, ({ order_item_id }) => familyOf(order_item_id));

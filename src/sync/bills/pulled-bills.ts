@@ -19,6 +19,8 @@ export interface PulledBills {
   unknown: ReadonlySet<string>;
   /** Those of them that are unpaid. */
   arrived: ReadonlySet<string>;
+  /** Of which order here the server has made a bill of its own, by its lines. */
+  origins: ReadonlyMap<unknown, string>;
   /** The dishes on these and on all else that the answer brings. */
   families: ReadonlySet<string>;
   /** Those that come to orders which were paid before. */
@@ -46,7 +48,17 @@ export async function findPulledBills({ orders = [], order_items = [] }: PulledT
   const families = new Set([...lines, ...order_items].map(({ id }) => familyOf(textOf(id))));
   const settled = new Set(here.filter((order) => order.isSettled).map(({ id }) => id));
   const late = await findNewDishes(order_items.filter(({ order_id }) => settled.has(textOf(order_id))));
-  return { joined, unknown, arrived, families, late };
+  const origins = await readOrigins(order_items.filter(({ order_id }) => arrived.has(textOf(order_id))));
+  return { joined, unknown, arrived, origins, families, late };
+}
+
+async function readOrigins(lines: readonly PulledRow[]): Promise<ReadonlyMap<unknown, string>> {
+  if (lines.length === 0) return new Map();
+  const here = await query<{ id: string; order_id: string }>(
+    'SELECT id, order_id FROM order_items WHERE id IN (SELECT value FROM json_each(?))',
+    [JSON.stringify(lines.map(({ id }) => id))],
+  );
+  return new Map(here.map(({ id, order_id }) => [id, order_id]));
 }
 
 async function findNewDishes(lines: readonly PulledRow[]): Promise<ReadonlySet<string>> {

@@ -1,0 +1,70 @@
+import { beforeEach, expect, test } from 'vitest';
+import { execute, query, runBatch } from '@/db/database';
+import { insertQuietly } from '@/db/statements';
+import { ALREADY_MOVED } from '@/lib/order/move-reasons';
+import { portionId } from '@/lib/order/portion-id';
+import { newId } from '@/lib/uuid';
+import { loadPulledColumns } from '@/sync/ground/pulled-columns';
+import type { PulledRow, PulledTables } from '@/sync/ground/statement';
+import { openTestDatabase } from '#test/database';
+import { joinPulledBills } from './join-pulled-bills';
+import { findPulledBills } from './pulled-bills';
+
+const TIME = '2026-03-07T05:00:00.000Z';
+const rice = {
+  id: newId(),
+  order_id: 'nota',
+  name: 'Nasi',
+  quantity: 2,
+  unit_price: 20_000,
+  subtotal: 40_000,
+  cancelled: 0,
+} satisfies PulledRow;
+const one = { quantity: 1, subtotal: 20_000 };
+const part = { ...rice, ...one, id: portionId(rice, [], 'lain'), order_id: 'lain' };
+const rest = { ...rice, ...one, id: portionId(rice, [], 'sisa') };
+const orderOf = (id: string, status: string, subtotal: number): PulledRow & { id: string } => ({
+  id,
+  local_order_number: `K1-${id}`,
+  order_type: 'takeaway',
+  status,
+  subtotal,
+  updated_at: TIME,
+});
+
+/** This tablet has no paper, and has divided the bill while another one took money for all of it. */
+beforeEach(async () => {
+  await openTestDatabase();
+  await runBatch([
+    ...[orderOf('nota', 'open', 20_000), orderOf('lain', 'paid', 20_000)].flatMap((order) => [
+      insertQuietly('orders', order),
+      insertQuietly('kot_nota', { order_id: order.id, dibuat: TIME, meja: '' }),
+    ]),
+    ...[{ ...rice, cancelled: 1, cancel_reason: ALREADY_MOVED }, part, rest].map((line) =>
+      insertQuietly('order_items', line),
+    ),
+  ]);
+});
+
+const paid = orderOf('nota', 'paid', 40_000);
+
+test.each<[string, PulledTables, string]>([
+  [
+    'to a bill of its own',
+    { orders: [paid, orderOf('baru', 'open', 20_000)], order_items: [rice, { ...rest, order_id: 'baru' }] },
+    `INSERT INTO orders (id, local_order_number, order_type, status) VALUES ('baru', 'K1-baru', 'takeaway', 'open');
+      UPDATE order_items SET order_id = 'baru' WHERE id = '${rest.id}'`,
+  ],
+  ['to the paid one, too late for its payment', { orders: [paid], order_items: [rice, rest] }, ''],
+])(
+  'the kitchen still gets each portion once after the server has added the rest %s',
+  async (_, pulled, arrival) => {
+    const bills = await findPulledBills(pulled);
+    if (arrival) await execute(arrival);
+    await joinPulledBills(bills, pulled, await loadPulledColumns());
+    expect(
+      await query(`SELECT SUM(quantity - COALESCE(qty, 0)) AS owed FROM order_items
+      LEFT JOIN kot_tercetak ON order_item_id = order_items.id AND tujuan = 'dapur' WHERE cancelled = 0`),
+    ).toEqual([{ owed: 2 }]);
+  },
+);

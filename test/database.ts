@@ -2,6 +2,7 @@ import sqlite3InitModule, { type Database } from '@sqlite.org/sqlite-wasm';
 import { clearCachedOutletId } from '@/db/current-outlet';
 import { closeDatabase, initDatabase } from '@/db/database';
 import { runMigrations } from '@/db/migrations';
+import { counterPause } from '@/db/turns';
 import { SqliteEngine } from '@/platform/sqlite-engine';
 import { setSqliteHost, type SqliteConnection } from '@/platform/sqlite';
 import { NO_OFFERS } from '@/services/order/price/offers';
@@ -10,6 +11,8 @@ import { useOffers } from '@/stores/offers.store';
 export const sqlite3 = await sqlite3InitModule();
 // Tests provoke refusals, and the error that follows says enough.
 sqlite3.config.warn = () => {};
+// Nobody stands at a counter here: the sync of each test would wait for them again and again.
+counterPause.ms = 0;
 
 let engine: SqliteEngine;
 /** The finished, empty database: migrating takes much longer than restoring its image. */

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { createTurns, type Lane } from './turns';
 
 test('who stands at the counter waits for one background turn at most, and keeps the lane between two steps', async () => {
-  const inTurn = createTurns();
+  const inTurn = createTurns({ ms: 25 });
   const order: string[] = [];
   const take = (lane: Lane, name: string) =>
     inTurn(lane, async () => {
@@ -18,7 +18,7 @@ test('who stands at the counter waits for one background turn at most, and keeps
 });
 
 test('a failure reaches its own caller and stops nobody', async () => {
-  const inTurn = createTurns();
+  const inTurn = createTurns({ ms: 25 });
   const failing = inTurn('counter', () => Promise.reject(new Error('penuh')));
   const following = inTurn('background', () => Promise.resolve('jalan'));
   await expect(failing).rejects.toThrow('penuh');
@@ -26,7 +26,7 @@ test('a failure reaches its own caller and stops nobody', async () => {
 });
 
 test('a clock that has gone back holds up nothing in the background', { timeout: 10_000 }, async () => {
-  const inTurn = createTurns();
+  const inTurn = createTurns({ ms: 25 });
   vi.spyOn(performance, 'now').mockReturnValueOnce(performance.now() + 300_000);
   await inTurn('counter', () => Promise.resolve());
   await expect(inTurn('background', () => Promise.resolve('jalan'))).resolves.toBe('jalan');

@@ -1,7 +1,7 @@
 export type Lane = 'counter' | 'background';
 
 /** After somebody at the counter has used the database, more of the same tap follows within this time. */
-const COUNTER_PAUSE_MS = 25;
+export const counterPause = { ms: 25 };
 
 interface Turn {
   take: () => Promise<void>;
@@ -11,7 +11,9 @@ interface Turn {
  * One thing at a time, people first: work of the background gets its turn only while nobody at the counter
  * needs one, not even between two steps of the same tap.
  */
-export function createTurns(): <T>(lane: Lane, operation: () => Promise<T>) => Promise<T> {
+export function createTurns(
+  pauseAfter = counterPause,
+): <T>(lane: Lane, operation: () => Promise<T>) => Promise<T> {
   const waiting: Record<Lane, Turn[]> = { counter: [], background: [] };
   let isBusy = false;
   let lastCounterTurn = Number.NEGATIVE_INFINITY;
@@ -28,9 +30,9 @@ export function createTurns(): <T>(lane: Lane, operation: () => Promise<T>) => P
     const first = waiting.counter.shift();
     if (first) return first;
     if (waiting.background.length === 0) return undefined;
-    const rest = lastCounterTurn + COUNTER_PAUSE_MS - performance.now();
+    const rest = lastCounterTurn + pauseAfter.ms - performance.now();
     // A clock that has gone back would hold up the background for as long.
-    if (rest <= 0 || rest > COUNTER_PAUSE_MS) return waiting.background.shift();
+    if (rest <= 0 || rest > pauseAfter.ms) return waiting.background.shift();
     pause = setTimeout(() => void next(), rest);
     return undefined;
   };

@@ -4,7 +4,6 @@ import { writeChecked, type CheckedChange } from '@/db/checked-change';
 import { readOutlet } from '@/db/current-outlet';
 import { bacaSerentak, type Query } from '@/db/database';
 import type { Tables } from '@/db/rows';
-import { updateRow } from '@/db/statements';
 import {
   isDpPreOrderCancellable,
   openOrderOfSeatedReservation,
@@ -13,7 +12,6 @@ import {
 import { roundRupiah } from '@/lib/money/order-totals';
 import { PerluPersetujuan, type Approval, type WantedApproval } from '@/lib/people/approval';
 import { canCancelOrders, holderOf } from '@/lib/people/hak-akses';
-import { serverNowIso } from '@/lib/server-clock';
 import { hearNewsFirst } from '@/services/central/hear-news';
 import {
   cancellingBillNeedsPin,
@@ -26,6 +24,7 @@ import { assertMayManageReservations } from '@/services/accounts/rights/reservat
 import { cancelOrder } from '@/services/order/undo/cancel-void';
 import {
   approverOfDeposit,
+  callOffStatement,
   decisionDetails,
   depositInUse,
   dpDecisionNeedsApproval,
@@ -163,21 +162,9 @@ function callOff(
 ): CheckedChange<Omit<Decision, 'cash'> & { row: PreOrderRow; shiftId: string | null }> {
   const { row, deposit } = facts;
   const { cash, ...decision } = decide(facts, input, isTrusted).decision;
-  const now = serverNowIso();
   return {
     obstacles: [reservationChanged(row), depositInUse(row.id), ...cash.obstacles],
-    statements: [
-      updateRow('dining_reservations', row.id, {
-        status: 'cancelled',
-        dp_nasib: decision.nasib,
-        dp_selesai_pada: decision.nasib && now,
-        dp_selesai_oleh: decision.nasib && input.userId,
-        dp_disetujui_oleh: decision.approvedBy,
-        dp_alasan: decision.reason || null,
-        updated_at: now,
-      }),
-      ...cash.statements,
-    ],
+    statements: [callOffStatement(row, { ...decision, userId: input.userId }), ...cash.statements],
     result: { ...decision, row, shiftId: deposit.drawer.shiftId },
   };
 }

@@ -2,6 +2,7 @@ import type { Obstacle } from '@/db/checked-change';
 import type { BatchStatement, Query } from '@/db/database';
 import { UNDONE_STATUS_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
+import { updateRow } from '@/db/statements';
 import { committed } from '@/lib/committed';
 import type { DepositFate } from '@/lib/floor/reservation';
 import type { DebtPaymentMethod } from '@/lib/money/debt-payment';
@@ -10,6 +11,7 @@ import { roundRupiah } from '@/lib/money/order-totals';
 import { PerluPersetujuan, type Approval, type WantedApproval } from '@/lib/people/approval';
 import { isSuperior } from '@/lib/people/hak-akses';
 import type { StaffActor } from '@/lib/people/kebijakan-staf';
+import { serverNowIso } from '@/lib/server-clock';
 import { approverStillHasBuiltInPin, ownApproval } from '@/services/accounts/rights/approval';
 import { pembatalanNotaPerluPin } from '@/services/accounts/rights/order-approval';
 import { may, readPeople, userMay } from '@/services/accounts/rights/person';
@@ -179,6 +181,23 @@ export function refundFromDrawer(
       }),
     ],
   };
+}
+
+/** Ends the reservation with what was decided about its deposit. */
+export function callOffStatement(
+  { id }: Reservation,
+  decided: { nasib: DepositFate | null; userId: string; approvedBy: Approval | null; reason: string },
+): BatchStatement {
+  const now = serverNowIso();
+  return updateRow('dining_reservations', id, {
+    status: 'cancelled',
+    dp_nasib: decided.nasib,
+    dp_selesai_pada: decided.nasib && now,
+    dp_selesai_oleh: decided.nasib && decided.userId,
+    dp_disetujui_oleh: decided.approvedBy,
+    dp_alasan: decided.reason || null,
+    updated_at: now,
+  });
 }
 
 /** Puts the cash of a new deposit into the drawer; nothing for other ways to pay. */

@@ -14,7 +14,6 @@ import type { DebtPaymentMethod } from '@/lib/money/debt-payment';
 import { roundRupiah } from '@/lib/money/order-totals';
 import type { Approval } from '@/lib/people/approval';
 import type { StaffActor } from '@/lib/people/kebijakan-staf';
-import { serverNowIso } from '@/lib/server-clock';
 import { nowIso, todayWib } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { hearNewsFirst } from '@/services/central/hear-news';
@@ -30,6 +29,7 @@ import {
 } from '@/services/order/ground/deposit';
 import {
   approverOfDeposit,
+  callOffStatement,
   decisionDetails,
   depositInUse,
   mayDecideDeposits,
@@ -377,21 +377,9 @@ function callOff(
     details: decisionDetails('Reservasi', reservation, input),
   });
   const cash = refundFromDrawer(deposit, reservation, input);
-  const now = serverNowIso();
   return {
     obstacles: [reservationChanged(reservation), depositInUse(reservation.id), ...cash.obstacles],
-    statements: [
-      updateRow('dining_reservations', reservation.id, {
-        status: 'cancelled',
-        dp_nasib: input.nasib,
-        dp_selesai_pada: now,
-        dp_selesai_oleh: input.userId,
-        dp_disetujui_oleh: approvedBy,
-        dp_alasan: reason,
-        updated_at: now,
-      }),
-      ...cash.statements,
-    ],
+    statements: [callOffStatement(reservation, { ...input, approvedBy, reason }), ...cash.statements],
     result: { reservation, approvedBy, reason, shiftId: deposit.drawer.shiftId },
   };
 }

@@ -1,25 +1,16 @@
 import { useQueryClient } from '@tanstack/react-query';
 import { useState } from 'react';
-import { CancelOrderDialog } from '@/components/CancelOrderDialog';
 import { showToast } from '@/components/ui/Toast';
 import type { FloorTableStatus } from '@/lib/floor/table-status';
-import { wholeBill, type OpenBillCard } from '@/lib/order/open-bill';
+import type { OpenBillCard } from '@/lib/order/open-bill';
 import { todayWib } from '@/lib/time';
-import { MergeBillDialog } from '@/pages/kasir/open-bill/MergeBillDialog';
-import { MoveBillTableDialog } from '@/pages/kasir/open-bill/MoveBillTableDialog';
-import { MoveGameDialog } from '@/pages/kasir/open-bill/MoveGameDialog';
+import { BillDialogs, type BillDialog } from '@/pages/kasir/open-bill/BillDialogs';
 import { holdWholeBill } from '@/pages/kasir/hold-whole-bill';
 import { printOpenBill } from '@/pages/kasir/open-bill/use-open-bill';
 import { floorPlanQuery, type FloorTable } from '@/services/floor/rooms';
 import { useAppStore } from '@/stores/app.store';
 import { TableSheet } from './TableSheet';
 import type { useTableActions } from './use-table-actions';
-
-type Opened =
-  | { view: 'gabung'; card: OpenBillCard }
-  | { view: 'pindah'; card: OpenBillCard; orderId: string }
-  | { view: 'pindah-main'; sessionId: string }
-  | { view: 'batal'; card: OpenBillCard; tableId: string };
 
 /** What follows a tap on a table: its sheet and, from there, one of the dialogs. */
 export function TableDialogs({
@@ -38,10 +29,9 @@ export function TableDialogs({
   onShow: (bill: OpenBillCard) => void;
   onClose: () => void;
 }) {
-  const [opened, setOpened] = useState<Opened | null>(null);
-  const close = () => setOpened(null);
+  const [opened, setOpened] = useState<BillDialog | null>(null);
   const tellEmptied = useTellEmptied();
-  const open = (next: Opened) => {
+  const open = (next: BillDialog) => {
     onClose();
     setOpened(next);
   };
@@ -64,22 +54,16 @@ export function TableDialogs({
           onPrint={(card) =>
             actions.run(async () => printOpenBill(card, await holdWholeBill(card.orderIds[0]!)))
           }
-          onCancelOrder={(card) => setOpened({ view: 'batal', card, tableId: table.id })}
+          onCancelOrder={(card) => setOpened({ view: 'batal', card })}
         />
       )}
-      {opened?.view === 'gabung' && <MergeBillDialog source={opened.card} onClose={close} />}
-      {opened?.view === 'pindah' && (
-        <MoveBillTableDialog card={opened.card} orderId={opened.orderId} onClose={close} />
-      )}
-      {opened?.view === 'pindah-main' && <MoveGameDialog sessionId={opened.sessionId} onClose={close} />}
-      {opened?.view === 'batal' && (
-        <CancelOrderDialog
-          {...wholeBill(opened.card)}
-          onClose={close}
-          onDone={(message) => {
-            close();
+      {opened && (
+        <BillDialogs
+          opened={opened}
+          onClose={() => setOpened(null)}
+          onCancelled={(message) => {
             onClose();
-            void tellEmptied(opened.tableId, message);
+            void tellEmptied(table?.id, message);
           }}
         />
       )}
@@ -91,7 +75,7 @@ export function TableDialogs({
 /** A second bill may still keep the guests at their table. */
 function useTellEmptied() {
   const queries = useQueryClient();
-  return async (tableId: string, message: string) => {
+  return async (tableId: string | undefined, message: string) => {
     const outletId = useAppStore.getState().outlet?.id ?? '';
     const rooms = await queries.fetchQuery(floorPlanQuery(outletId, todayWib())).catch(() => []);
     const table = rooms.flatMap(({ meja }) => meja).find(({ id }) => id === tableId);

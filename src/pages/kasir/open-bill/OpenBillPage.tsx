@@ -1,6 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
 import { useCallback, useDeferredValue, useMemo, useState } from 'react';
-import { CancelOrderDialog } from '@/components/CancelOrderDialog';
 import { KitchenPrintAlerts } from '@/components/KitchenPrintAlerts';
 import { PendingMoneyWarning } from '@/components/PendingMoneyWarning';
 import { useShowBills } from '@/components/show-bills';
@@ -23,7 +22,7 @@ import { formatRupiah } from '@/lib/money/money';
 import { matchesBillSearch, normalizeBillSearch } from '@/lib/order/bill-search';
 import { titleOf } from '@/lib/shell/screens';
 import { mayOpen } from '@/lib/shell/way-on';
-import { tampilDiOpenBill, wholeBill, type BillKind, type OpenBillCard } from '@/lib/order/open-bill';
+import { tampilDiOpenBill, type BillKind, type OpenBillCard } from '@/lib/order/open-bill';
 import { normalNama } from '@/lib/people/buyer-name';
 import { holdWholeBill } from '@/pages/kasir/hold-whole-bill';
 import { RejectedMenuPanel } from '@/pages/kasir/dapur/RejectedMenuPanel';
@@ -33,19 +32,14 @@ import { useAppStore } from '@/stores/app.store';
 import { useArenaEnabled } from '@/stores/arena-settings';
 import { useHasCancelRight, useHasPermission } from '@/stores/hak-akses';
 import { BillCard, type BillAction } from './BillCard';
+import { BillDialogs, type BillDialog } from './BillDialogs';
 import { BillsAtTables } from './BillsAtTables';
 import { BillSearchField } from './BillSearchField';
 import { GuestBillQrPanel } from './GuestBillQrPanel';
-import { MergeBillDialog } from './MergeBillDialog';
-import { MoveBillTableDialog } from './MoveBillTableDialog';
-import { MoveGameDialog } from './MoveGameDialog';
 import { useBillKind } from './use-bill-kind';
 import { printOpenBill, useOpenBill } from './use-open-bill';
 
-type Opened =
-  | { view: 'gabung' | 'qr' | 'batal'; card: OpenBillCard }
-  | { view: 'pindah'; card: OpenBillCard; orderId: string }
-  | { view: 'pindah-main'; sessionId: string };
+type Opened = BillDialog | { view: 'qr'; card: OpenBillCard };
 
 /** Every bill that waits for its money, whoever opened it. */
 export function OpenBillPage() {
@@ -186,23 +180,11 @@ export function OpenBillPage() {
         )}
       </QueryView>
       {found.length > 0 && <BillsAtTables bills={found} />}
-      {opened?.view === 'gabung' && <MergeBillDialog source={opened.card} onClose={close} />}
       {opened?.view === 'qr' && (
         <GuestBillQrPanel orderId={opened.card.orderIds[0]!} opensBill onClose={close} />
       )}
-      {opened?.view === 'pindah' && (
-        <MoveBillTableDialog card={opened.card} orderId={opened.orderId} onClose={close} />
-      )}
-      {opened?.view === 'pindah-main' && <MoveGameDialog sessionId={opened.sessionId} onClose={close} />}
-      {opened?.view === 'batal' && (
-        <CancelOrderDialog
-          {...wholeBill(opened.card)}
-          onClose={close}
-          onDone={(message) => {
-            close();
-            showToast(message);
-          }}
-        />
+      {opened && opened.view !== 'qr' && (
+        <BillDialogs opened={opened} onClose={close} onCancelled={showToast} />
       )}
       {question}
     </Screen>

@@ -3,10 +3,13 @@ import { readOutlet } from '@/db/current-outlet';
 import { query, runBatch } from '@/db/database';
 import { readSetting } from '@/db/settings';
 import { updateRow } from '@/db/statements';
+import { portionId } from '@/lib/order/portion-id';
+import { newId } from '@/lib/uuid';
 import { savePrinterConfig } from '@/printing/printer-configs';
 import { markItemsMade } from '@/services/kitchen/kitchen-marks';
 import {
   KOT_SWITCH_PUSAT_KEY,
+  KOT_SWITCH_TABLET_KEY,
   PESAN_PENCETAK_DAPUR_DIGANTI,
   setOutsideOrderSwitch,
 } from '@/services/kitchen/printer-role';
@@ -93,6 +96,19 @@ test.each([
   ]);
 });
 
+test('guests have paid for a dish on two tablets, and this one prints for both: as many portions as were ordered', async () => {
+  await setOutsideOrderSwitch(KOT_SWITCH_TABLET_KEY, true);
+  const rice = newId();
+  const paid = { status: 'paid', asal_pusat: 0, owner_device_id: 'perangkat-2' };
+  guestOrders({ ...paid, id: 'semua', local_order_number: 'K2-20260307-0001' });
+  addLine(rice, 'Nasi Goreng', 2, 'semua');
+  guestOrders({ ...paid, id: 'sebagian', local_order_number: 'K3-20260307-0001' });
+  addLine(portionId({ id: rice, quantity: 2 }, [], 'sebagian'), 'Nasi Goreng', 1, 'sebagian');
+  await syncNow(true);
+  await until(() => ticketLines().length === 2);
+  expect(ticketLines()).toEqual(['1x NASI GORENG', '1x NASI GORENG']);
+});
+
 test('another tablet is named: this one stops and says so', async () => {
   await setOutsideOrderSwitch(KOT_SWITCH_PUSAT_KEY, true);
   expect(await readOutlet(OUTLET_ID)).toMatchObject({ kot_pencetak_pusat: 'perangkat-1' });
@@ -117,18 +133,19 @@ test('without the server no tablet is named, so that no two print the same', asy
   expect(await readSetting(KOT_SWITCH_PUSAT_KEY)).toBeNull();
 });
 
-function guestOrders(): void {
+function guestOrders(order: Record<string, string | number> = {}): void {
   const { records } = server.business.sync;
   const created_at = new Date(Date.now() + 1000).toISOString();
-  records.store('orders', { ...ORDER, outlet_id: OUTLET_ID, local_order_number: 'P-000001', created_at });
+  const known = { ...ORDER, outlet_id: OUTLET_ID, local_order_number: 'P-000001', created_at };
+  records.store('orders', { ...known, ...order });
 }
 
-function addLine(id: string, name: string, quantity: number): void {
+function addLine(id: string, name: string, quantity: number, order_id = ORDER.id): void {
   const { records } = server.business.sync;
   const created_at = records.now();
-  const line = { id, order_id: ORDER.id, name, quantity, unit_price: 10_000, subtotal: 10_000 * quantity };
+  const line = { id, order_id, name, quantity, unit_price: 10_000, subtotal: 10_000 * quantity };
   records.store('order_items', { ...line, discount_amount: 0, cancelled: 0, status: 'pending', created_at });
-  records.change('orders', ORDER.id, { updated_at: created_at });
+  records.change('orders', order_id, { updated_at: created_at });
 }
 
 /** However busy the machine is. */

@@ -40,7 +40,11 @@ test.each<[string, Story]>([
   ],
   [
     'one of its two bills comes so, by way of a third one',
-    { before: ['a2'], now: ['>c1', '>a2', 'b1'], wanted: 2, told: { a: 2 }, left: { b: 1, c: 1 } },
+    { before: ['a2'], now: ['>c1', '>a2', 'b1'], wanted: 2, told: { a: 2 }, left: { a: 1, b: 1 } },
+  ],
+  [
+    'of two portions, the one that is owed is either on its way or not',
+    { before: ['a2'], now: ['>a2', 'b1'], wanted: 2, told: { a: 1 }, left: { a: 1 } },
   ],
   ['and then has the paper', { before: ['>a2'], now: ['>a2', 'b2'], told: { a: 2 }, left: { b: 2 } }],
   [

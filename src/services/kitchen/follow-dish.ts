@@ -37,7 +37,7 @@ export interface ChangedDish {
 export function followDish(dish: ChangedDish, records: readonly PrintedRecord[]): PrintedRecord[] {
   const { tujuan, now, wanted, isOurs } = dish;
   const { told, toCallOff, settled } = sortRecords(dish, records);
-  const live = now.filter(({ state }) => state === 'live');
+  const live = placesOf(now, wanted, records);
   const { held, left } = followPortions(told, live);
   const standing = sumOf(live.map(({ portions }) => portions));
   const due = Math.min(standing, wanted);
@@ -53,11 +53,24 @@ export function followDish(dish: ChangedDish, records: readonly PrintedRecord[])
   );
   return [
     ...settled,
-    ...standingRecords(dish, held, subtractQty(standing, owed)),
-    ...recordsOnTheWay(dish, left, Math.max(0, subtractQty(wanted, standing)), records),
+    ...standingRecords(dish, live, held, subtractQty(standing, owed)),
     ...calledOffRecords(dish, [...toCallOff, ...needless]),
     ...idle.map((row) => withMorePortions(emptyRecord(row, tujuan), row.portions)),
   ];
+}
+
+/** Where the dish is to be made for. What has left one bill and not yet come to another counts on its old line. */
+function placesOf(
+  rows: readonly DishRow[],
+  wanted: number,
+  records: readonly PrintedRecord[],
+): readonly DishRow[] {
+  const live = rows.filter(({ state }) => state === 'live');
+  const onTheWay = subtractQty(wanted, sumOf(live.map(({ portions }) => portions)));
+  const moved = rows.filter(({ state }) => state === 'moved');
+  const known = moved.find(({ id }) => records.some(({ order_item_id }) => order_item_id === id));
+  const old = known ?? moved[0];
+  return old && onTheWay > 0 ? [...live, { ...old, portions: onTheWay, isHandled: false }] : live;
 }
 
 /** What the destination believes is to be made, what is still to be called off here, and what needs nothing any more. */
@@ -84,16 +97,11 @@ function sortRecords({ before, now }: ChangedDish, records: readonly PrintedReco
 /** What was still to be told here before others changed the dish. */
 function owedHere({ before, wantedBefore }: ChangedDish, records: readonly PrintedRecord[]): number {
   const known = new Map(records.map((record) => [record.order_item_id, record]));
-  const ofState = (state: DishRow['state']) => before.filter((row) => row.state === state);
-  const standing = ofState('live').map(({ id, portions, isHandled }) => {
+  const owed = placesOf(before, wantedBefore, records).map(({ id, portions, isHandled }) => {
     const record = known.get(id);
     return record || isHandled ? Math.max(0, subtractQty(portions, record ? toldPortions(record) : 0)) : 0;
   });
-  // Of portions that had left one bill and not yet come to another, their old lines have what was told.
-  const moved = ofState('moved').flatMap(({ id }) => known.get(id) ?? []);
-  const live = sumOf(ofState('live').map(({ portions }) => portions));
-  const onTheWay = moved.length > 0 ? subtractQty(wantedBefore, live) : 0;
-  return sumOf([...standing, Math.max(0, subtractQty(onTheWay, toldOn(moved)))]);
+  return sumOf(owed);
 }
 
 /** What is paid though nobody has to make it counts as told, too: nobody has printed that. */
@@ -108,16 +116,15 @@ function needlessBefore(
 
 /** Of the portions that stand somewhere, so many are told. */
 function standingRecords(
-  { tujuan, before, now, isOurs }: ChangedDish,
+  { tujuan, before, isOurs }: ChangedDish,
+  places: readonly DishRow[],
   held: ReadonlyMap<string, PrintedRecord>,
   told: number,
 ): PrintedRecord[] {
   let more = subtractQty(told, toldOn([...held.values()]));
   // What was there before is owed sooner than what has just come.
   const known = new Set(before.map(({ id }) => id));
-  const rows = now
-    .filter(({ state }) => state === 'live')
-    .toSorted((one, other) => Number(known.has(one.id)) - Number(known.has(other.id)));
+  const rows = places.toSorted((one, other) => Number(known.has(one.id)) - Number(known.has(other.id)));
   return rows.flatMap((row) => {
     const there = held.get(row.id) ?? emptyRecord(row, tujuan);
     const has = toldPortions(there);
@@ -130,20 +137,6 @@ function standingRecords(
     const isAsTold = !isOurs && before.some(({ tanda }) => tanda === record.tanda);
     return { ...record, order_id: row.orderId, tanda: isAsTold ? row.tanda : record.tanda };
   });
-}
-
-/** Portions that have left one bill and not yet come to another leave their paper on the old line. */
-function recordsOnTheWay(
-  { tujuan, now }: ChangedDish,
-  left: readonly PrintedRecord[],
-  portions: number,
-  records: readonly PrintedRecord[],
-): PrintedRecord[] {
-  if (portions === 0) return [];
-  const [row] = now.filter(({ state }) => state === 'moved');
-  const [told] = together(left, portions);
-  if (!row || (records.length === 0 && !row.isHandled)) return [];
-  return [{ ...(told ?? emptyRecord(row, tujuan)), order_item_id: row.id, order_id: row.orderId }];
 }
 
 /** They stand on lines that were called off, or on none: the kitchen hears of these. */

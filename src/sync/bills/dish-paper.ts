@@ -53,7 +53,6 @@ export function dishStatements({
   paper,
 }: ChangedPortions): BatchStatement[] {
   const isHandled = ({ order }: Portion) => paper.handled.has(order.id);
-  if (records.length === 0 && ![...before, ...now].some(isHandled)) return [];
   const all = [...now, ...before];
   const { line, order } = all.find((row) => isFirstOfFamily(textOf(row.line.id))) ?? all[0]!;
   const first = {
@@ -62,6 +61,7 @@ export function dishStatements({
     order: order as unknown as OrderOrigin,
   };
   const isOurs = printsForOthers(first, paper.role);
+  if (!isOurs && records.length === 0 && !all.some(isHandled)) return [];
   const satuan = textOf(line.satuan) || null;
   // Called off here, and paid all the same: whoever took the money gives it back, and nobody makes it.
   const off = before.filter((row) => stateOf(row) === 'off').map((row) => row.line);

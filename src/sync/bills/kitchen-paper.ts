@@ -52,7 +52,8 @@ export async function readPaper(
       textOf(order.created_at) >= restoredAt,
   );
   const handled = new Set([...adopted, ...own].map(({ id }) => id));
-  if (marks.length === 0 && handled.size === 0) return { paper: null, obstacles };
+  const isNamed = role.setelan.dariPusat || role.setelan.dariTablet;
+  if (marks.length === 0 && handled.size === 0 && !isNamed) return { paper: null, obstacles };
   const pulled = [...servers.values()].flatMap((bill) => bill.lines);
   const dishes = new Set([...portions.map(({ line }) => line), ...pulled].map((line) => line.menu_item_id));
   const [menu, categoryMap, labelCategories] = await Promise.all([

@@ -7,11 +7,14 @@ interface BudisBill {
   /** Where he sits, if at a table. */
   place: string | null;
   hasJoinedAni: number;
+  anisNumber: string;
 }
 
-const BILL_SQL = `SELECT local_order_number AS number, orders.status, 'Meja ' || table_number AS place,
-    void_reason = 'Digabung ke nota ' || (SELECT local_order_number FROM orders WHERE id = ?) AS hasJoinedAni
-  FROM orders LEFT JOIN dining_tables ON dining_tables.id = table_id WHERE orders.id = ?`;
+const BILL_SQL = `SELECT orders.local_order_number AS number, orders.status, 'Meja ' || table_number AS place,
+    orders.void_reason = 'Digabung ke nota ' || ani.local_order_number AS hasJoinedAni,
+    ani.local_order_number AS anisNumber
+  FROM orders JOIN orders AS ani ON ani.id = ?
+  LEFT JOIN dining_tables ON dining_tables.id = orders.table_id WHERE orders.id = ?`;
 
 /** Where the cooks would bring Budi's food elsewhere than he sits, or were told of one change of tables twice. */
 export function findPlaceFaults(kitchen: Kitchen, { tablet, bills, book }: Hand): string[] {
@@ -19,8 +22,11 @@ export function findPlaceFaults(kitchen: Kitchen, { tablet, bills, book }: Hand)
   const sheets = kitchen.sheets.filter(
     ({ destination, text }) => destination === 'dapur' && text.includes(`#${bill.number}`),
   );
-  const countOf = (title: string) => sheets.filter(({ text }) => text.includes(title)).length;
-  const [moves, joins] = [countOf('PINDAH MEJA'), countOf('GABUNG MEJA')];
+  const countOf = (title: string, number = '') =>
+    sheets.filter(({ text }) => text.includes(title) && text.includes(number)).length;
+  const joins = countOf('GABUNG MEJA', bill.anisNumber);
+  // His game's bill may turn out to have taken his, which another tablet had joined to Ani's.
+  const moves = countOf('PINDAH MEJA') + countOf('GABUNG MEJA') - joins;
   const places = sheets.flatMap(({ text }) => placeIn(text, bill.number) ?? []);
   // Of two tablets that print, one may not have heard yet what the other has told.
   const isKnown = kitchen.printing.length > 1 ? places.includes(bill.place!) : places.at(-1) === bill.place;

@@ -143,7 +143,8 @@ function guestOrders(order: Record<string, string | number> = {}): void {
 function addLine(id: string, name: string, quantity: number, order_id = ORDER.id): void {
   const { records } = server.business.sync;
   const created_at = records.now();
-  const line = { id, order_id, name, quantity, unit_price: 10_000, subtotal: 10_000 * quantity };
+  const price = { unit_price: 10_000, subtotal: 10_000 * quantity };
+  const line = { id, order_id, name, quantity, ...price, notes: 'Pedas' };
   records.store('order_items', { ...line, discount_amount: 0, cancelled: 0, status: 'pending', created_at });
   records.change('orders', order_id, { updated_at: created_at });
 }

@@ -2,6 +2,7 @@ import type { BatchStatement } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertQuietly } from '@/db/statements';
 import { isFirstOfFamily } from '@/lib/derived-id';
+import { groupBy } from '@/lib/group-by';
 import { subtractQty, toMilli } from '@/lib/money/quantity';
 import { orderedPortions } from '@/lib/order/portion-id';
 import { textOf } from '@/lib/parse-object';
@@ -15,7 +16,6 @@ import type { KotPrintRole } from '@/services/kitchen/printer-role';
 import { printsForOthers, type OrderOrigin } from '@/services/kitchen/whose-paper';
 import type { PulledRow } from '@/sync/ground/statement';
 import type { BillChange } from './bill-change';
-import type { BillCopy } from './bill-copy';
 import type { BillTrouble } from './bill-notices';
 import { countPortions, stateOf, type Portion } from './portions';
 
@@ -28,6 +28,8 @@ export interface PaperHere {
   menu: ReadonlyMap<unknown, Pick<Tables['menu_items'], 'category_id' | 'jenis_item'>>;
   categoryMap: CategoryPrinterMap;
   labelCategories: ReadonlySet<string>;
+  /** The options of each line. */
+  options: ReadonlyMap<unknown, readonly PulledRow[]>;
 }
 
 /** It has to be ordered once more. */
@@ -68,7 +70,6 @@ export function dishStatements({
   const isBackPaid = (row: Portion) => stateOf(row) === 'paid' && off.some((one) => one.id === row.line.id);
   const paidFor = off.filter(({ id }) => !now.some((row) => row.line.id === id && !isBackPaid(row)));
   const gone = now.length === 0 ? before.filter((row) => stateOf(row) === 'open').map((row) => row.line) : [];
-  const mark = all.map((row) => marks.get(row.line.id)).find(Boolean)?.now;
   return destinationsOf(line, paper).flatMap((tujuan) => {
     const portions = (quantity: unknown) =>
       (tujuan === 'label' ? labelsOf : portionsOf)({ quantity: Number(quantity), satuan });
@@ -76,8 +77,7 @@ export function dishStatements({
       id: textOf(row.line.id),
       orderId: textOf(row.order.id),
       nama: textOf(row.line.name),
-      // Wherever its portions go, a dish is made alike.
-      tanda: marks.get(row.line.id)?.[when] ?? mark ?? '',
+      tanda: marks.get(row.line.id)?.[when] ?? markOf(row.line, paper.options.get(row.line.id)),
       portions: portions(row.line.quantity),
       state: isBackPaid(row) ? 'idle' : STATES[stateOf(row)],
       isHandled: isHandled(row),
@@ -118,23 +118,24 @@ function countWanted(rows: readonly Portion[], without: readonly { quantity?: un
   return Math.max(0, ordered - sum('off') - late - lost);
 }
 
-/** How each line was to be made before, and is now. */
+/** How each line of a bill that others have changed was to be made before, and is now. */
 export type Marks = ReadonlyMap<unknown, { before?: string; now?: string }>;
 
 export function marksOf(changes: ReadonlyMap<string, BillChange>): Marks {
   const marks = new Map<unknown, { before?: string; now?: string }>();
   for (const change of changes.values()) {
     for (const when of ['before', 'now'] as const) {
-      for (const line of change[when].lines) {
-        marks.set(line.id, { ...marks.get(line.id), [when]: markOf(line, change[when]) });
+      const { lines, modifiers } = change[when];
+      const options = groupBy(modifiers, ({ order_item_id }) => order_item_id);
+      for (const line of lines) {
+        marks.set(line.id, { ...marks.get(line.id), [when]: markOf(line, options.get(line.id)) });
       }
     }
   }
   return marks;
 }
 
-function markOf(line: PulledRow, { modifiers }: BillCopy): string {
-  const options = modifiers.filter(({ order_item_id }) => order_item_id === line.id);
+function markOf(line: PulledRow, options: readonly PulledRow[] = []): string {
   return kotLineMark({
     catatan: textOf(line.notes),
     pilihan: [line.variant_name, ...options.map(({ option_name }) => option_name)].map(textOf),

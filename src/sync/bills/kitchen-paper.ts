@@ -10,6 +10,7 @@ import { readRestoreTime } from '@/services/kitchen/adoption';
 import type { PrintedRecord } from '@/services/kitchen/kitchen-diff';
 import { readKotPrintRole } from '@/services/kitchen/printer-role';
 import { isNumberedBy, type OrderOrigin } from '@/services/kitchen/whose-paper';
+import type { PulledRow } from '@/sync/ground/statement';
 import type { BillChange } from './bill-change';
 import type { BillCopy } from './bill-copy';
 import type { BillTrouble } from './bill-notices';
@@ -56,20 +57,30 @@ export async function readPaper(
   if (marks.length === 0 && handled.size === 0 && !isNamed) return { paper: null, obstacles };
   const pulled = [...servers.values()].flatMap((bill) => bill.lines);
   const dishes = new Set([...portions.map(({ line }) => line), ...pulled].map((line) => line.menu_item_id));
-  const [menu, categoryMap, labelCategories] = await Promise.all([
+  const [menu, categoryMap, labelCategories, options] = await Promise.all([
     read<Tables['menu_items']>(
       'SELECT id, category_id, jenis_item FROM menu_items WHERE id IN (SELECT value FROM json_each(?))',
       [JSON.stringify([...dishes])],
     ),
     readCategoryPrinterMap(read),
     readLabelCategories(read),
+    read<PulledRow>(
+      `SELECT order_item_id, option_name FROM order_item_modifiers
+       WHERE order_item_id IN (SELECT value FROM json_each(?)) ORDER BY rowid`,
+      [lines],
+    ),
   ]);
   const records = marks.map((mark) => {
     const { state: _, ...record } = mark;
     return record;
   });
-  const kinds = new Map(menu.map((dish) => [dish.id, dish]));
-  return { paper: { records, handled, role, menu: kinds, categoryMap, labelCategories }, obstacles };
+  const printing = {
+    menu: new Map(menu.map((dish) => [dish.id, dish])),
+    categoryMap,
+    labelCategories,
+    options: groupBy(options, ({ order_item_id }) => order_item_id),
+  };
+  return { paper: { records, handled, role, ...printing }, obstacles };
 }
 
 /**

@@ -46,6 +46,10 @@ test.each<[string, Story]>([
     'of two portions, the one that is owed is either on its way or not',
     { before: ['a2'], now: ['>a2', 'b1'], wanted: 2, told: { a: 1 }, left: { a: 1 } },
   ],
+  [
+    'nor does another guest’s portion take its paper, whose order others print',
+    { before: ['a1', 'b1!'], now: ['>a1', 'b1!'], wanted: 2, told: { a: '1*' }, left: { a: 1 } },
+  ],
   ['and then has the paper', { before: ['>a2'], now: ['>a2', 'b2'], told: { a: 2 }, left: { b: 2 } }],
   [
     'what is owed stays so while its new bill is on the way',
@@ -54,6 +58,10 @@ test.each<[string, Story]>([
   [
     'and where that arrives',
     { before: ['>a2', 'b1'], now: ['>a2', 'b1', 'c1!'], wanted: 2, told: { a: 0 }, left: { c: 0 } },
+  ],
+  [
+    'a dish that is heard of only on its way is told',
+    { before: [], now: ['>a1'], wanted: 1, told: {}, left: {} },
   ],
   ['a new dish of others is told', { before: [], now: ['a2'], wanted: 2, told: {}, left: { a: 2 } }],
   [

@@ -38,7 +38,11 @@ export function followDish(dish: ChangedDish, records: readonly PrintedRecord[])
   const { tujuan, now, wanted, isOurs } = dish;
   const { told, toCallOff, settled } = sortRecords(dish, records);
   const live = placesOf(now, wanted, records);
-  const { held, left } = followPortions(told, live);
+  const places = live.map((row) => ({
+    ...row,
+    portions: subtractQty(row.portions, knownElsewhere(row, dish, records)),
+  }));
+  const { held, left } = followPortions(told, places);
   const standing = sumOf(live.map(({ portions }) => portions));
   const due = Math.min(standing, wanted);
   const known = subtractQty(toldOn(told), needlessBefore(dish, told));
@@ -71,6 +75,17 @@ function placesOf(
   const known = moved.find(({ id }) => records.some(({ order_item_id }) => order_item_id === id));
   const old = known ?? moved[0];
   return old && onTheWay > 0 ? [...live, { ...old, portions: onTheWay, isHandled: false }] : live;
+}
+
+/** Nothing is noted of what others have told of their own orders: there is no room for more paper. */
+function knownElsewhere(
+  { id, portions }: DishRow,
+  { before, isOurs }: ChangedDish,
+  records: readonly PrintedRecord[],
+): number {
+  const was = before.find((row) => row.id === id && row.state === 'live' && !row.isHandled);
+  const isNoted = records.some((record) => record.order_item_id === id);
+  return was && !isOurs && !isNoted ? Math.min(was.portions, portions) : 0;
 }
 
 /** What the destination believes is to be made, what is still to be called off here, and what needs nothing any more. */

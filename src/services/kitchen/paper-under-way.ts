@@ -62,6 +62,7 @@ function underWayStatements(
       VALUES (?, ?, ?, ?, json_array(json_array(?, ?)), ?, ?) ON CONFLICT (order_item_id, tujuan) DO UPDATE SET
         order_id = excluded.order_id, nama = excluded.nama, kiriman = excluded.kiriman,
         dikirim = json_insert(COALESCE(dikirim, '[]'), '$[#]', json_extract(excluded.dikirim, '$[0]')),
+        dari_luar = dari_luar AND json_extract(excluded.dikirim, '$[0][0]') <= qty,
         updated_at = excluded.updated_at`,
     values: [order_item_id, destination, orderId, nama, qty, tanda, kiriman, now],
   }));

@@ -24,6 +24,10 @@ test.each([
   const stickers = [{ tablet: 0, destination: 'label', text: 'ES TEH' } as const];
   const sheets = [...tickets.map((text) => ({ tablet: 0, destination: 'bar', text }) as const), ...stickers];
   const kitchen = { sheets, tablets, printing: tablets, hearsGuests: true, isLate: false };
-  const faults = findPaperFaults(kitchen, book, { missing: new Map(), overpaid: new Map() });
+  const faults = findPaperFaults(kitchen, book, {
+    missing: new Map(),
+    overpaid: new Map(),
+    billedAnew: new Map(),
+  });
   expect(faults.length === 0).toBe(isRight);
 });

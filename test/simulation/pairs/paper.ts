@@ -22,6 +22,8 @@ const MAY_BE_PRINTED = 'MUNGKIN SUDAH TERCETAK';
 interface Notices {
   toEnter: number;
   toReturn: number;
+  /** What stands on a bill of its own by now. */
+  billedAnew: number;
 }
 
 /**
@@ -31,12 +33,16 @@ interface Notices {
 export function findPaperFaults(
   kitchen: Paper,
   book: Book,
-  told: Pick<Told, 'missing' | 'overpaid'>,
+  told: Pick<Told, 'missing' | 'overpaid' | 'billedAnew'>,
 ): string[] {
   const dishes = [...book.dishes].filter(([id]) => id !== RENT_ITEM_ID);
   return dishes.flatMap(([id, portions]) => {
     const { name, ordered, calledOff, byGuests } = portions;
-    const notices = { toEnter: told.missing.get(id) ?? 0, toReturn: told.overpaid.get(id) ?? 0 };
+    const notices = {
+      toEnter: told.missing.get(id) ?? 0,
+      toReturn: told.overpaid.get(id) ?? 0,
+      billedAnew: told.billedAnew.get(id) ?? 0,
+    };
     // A tablet whose app has ended can't know what is out. Whoever has that paper does nothing more.
     const readings = [readAll(kitchen.sheets, name), readAll(kitchen.sheets, name, kitchen.isLate)];
     if (readings.some((read) => isToldRight(read, portions, notices, kitchen))) return [];
@@ -58,12 +64,12 @@ export function findPaperFaults(
 function isToldRight(
   { printed, calledOff: told, changed, stickers, repeated }: Read,
   { ordered, calledOff, calledOffAgain, byGuests, beside }: Portions,
-  { toEnter, toReturn }: Notices,
+  { toEnter, toReturn, billedAnew }: Notices,
   { hearsGuests, printing, isLate }: Paper,
 ): boolean {
   if (changed > 0 || (repeated > 0 && !isLate)) return false;
-  // Nobody prints orders of their own that no tablet is named for.
-  const unheard = hearsGuests ? 0 : beside;
+  // Nobody prints guests' orders of their own where no tablet is named for them.
+  const unheard = hearsGuests ? 0 : Math.min(byGuests, beside + billedAnew);
   const most = ordered - unheard;
   // Whoever calls off what another tablet has yet to print can't know that.
   const unknown = Math.min(calledOff, byGuests) + calledOffAgain + most - printed;

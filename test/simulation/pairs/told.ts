@@ -1,3 +1,4 @@
+import { splitNote } from '@/lib/order/bill-notes';
 import { textOf } from '@/lib/parse-object';
 import { RENT_ITEM_ID } from '#test/central-server/arena/rent-bills';
 import type { Tablet } from '#test/simulation/tablet';
@@ -15,6 +16,8 @@ export interface Told {
   /** Portions on payments that the server has refused, and those orders. */
   refused: Map<string, number>;
   refusedIds: string[];
+  /** What came too late for a payment, and stands on a bill that the server has made. */
+  billedAnew: Map<string, number>;
 }
 
 const DISHES = / untuk .*$/;
@@ -27,6 +30,7 @@ export async function readTold(hands: readonly Hand[], book: Book): Promise<Told
     discounts: [],
     refused: new Map(),
     refusedIds: [],
+    billedAnew: billedAnew(hands[0]!),
   };
   const ofMatter = new Map<string, string[]>();
   for (const { tablet, counter } of hands) {
@@ -55,6 +59,17 @@ export async function readTold(hands: readonly Hand[], book: Book): Promise<Told
     for (const [dish, quantity] of most) add(portions, dish, quantity);
   }
   return told;
+}
+
+function billedAnew({ business: { sync } }: Hand): Told['billedAnew'] {
+  const portions: Told['billedAnew'] = new Map();
+  const made = sync.records.rows('orders').filter(({ notes }) => textOf(notes).startsWith(splitNote('')));
+  for (const order of made.filter(({ asal_pusat }) => asal_pusat === 1)) {
+    for (const { data } of sync.records.under('order_items', order.id)) {
+      add(portions, textOf(data.menu_item_id), Number(data.quantity));
+    }
+  }
+  return portions;
 }
 
 function dishesIn(text: string, { dishes }: Book): [string, number][] {

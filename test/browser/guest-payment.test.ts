@@ -42,8 +42,15 @@ test('guests who have paid from their phones come up on the screen: a tap settle
   await page.getByRole('button', { name: 'Sudah dibuat' }).click();
   const left = (saris!.total - 9000).toLocaleString('id-ID');
   await page.getByText(`sudah bayar QRIS Rp 9.000, sisanya Rp ${left}.`).waitFor();
-  await page.getByRole('button', { name: 'Bayar campuran' }).click();
+  await page.getByRole('button', { name: /^Uang pas/ }).click();
+  const question = page.getByRole('alertdialog', { name: 'Tagih semuanya?' });
+  await question.getByRole('button', { name: `Bayar campuran, sisa Rp ${left}` }).click();
   const sheet = page.locator('[data-uji="bayar-campuran"]');
+  await sheet.getByRole('button', { name: 'Tunai' }).click();
+  expect(await sheet.getByLabel('Uang diterima').inputValue()).toBe(left);
+  await sheet.getByRole('button', { name: 'Kembali' }).click();
+  await sheet.getByRole('button', { name: 'Batal' }).click();
+  await page.getByRole('button', { name: 'Bayar campuran' }).click();
   expect(await sheet.getByLabel('Berapa yang dibayar dengan cara ini?').inputValue()).toBe('9.000');
   await sheet.getByRole('button', { name: 'QRIS' }).click();
   const chooser = page.waitForEvent('filechooser');

@@ -6,6 +6,7 @@ import { BillPayGate } from './BillPayGate';
 import { CentralBillCheckDialog } from './CentralBillCheckDialog';
 import { CheckoutOptions } from './CheckoutOptions';
 import { EqualSplitSheet } from './EqualSplitSheet';
+import { GuestMoneyQuestion } from './GuestMoneyQuestion';
 import { MemberBalancePaySheet } from './MemberBalancePaySheet';
 import { MergeBillSheet } from './MergeBillSheet';
 import { MixedPaymentSheet } from './MixedPaymentSheet';
@@ -26,6 +27,9 @@ export function CheckoutQuestion({ flow }: { flow: CheckoutFlow }) {
       )}
       {central.question && !pinPad && (
         <CentralBillCheckDialog key={billCheckSignature(central.question.news)} {...central.question} />
+      )}
+      {flow.guestMoney.question && (
+        <GuestMoneyQuestion {...flow.guestMoney.question} mixBlock={flow.blocks.mix} />
       )}
       {flow.discount.dialog}
       {question && orderId && (
@@ -93,7 +97,7 @@ function OpenStep({ flow }: { flow: CheckoutFlow }) {
           bill={toPay}
           methods={flow.splitKinds}
           people={step.people}
-          firstPart={step.fromGuests?.amount}
+          byPhone={step.fromGuests?.amount}
           isSaving={isStoring || central.isAsking}
           error={error}
           onCancel={close}
@@ -136,6 +140,7 @@ function OpenStep({ flow }: { flow: CheckoutFlow }) {
             method={way.kind}
             amount={toPay}
             tip={money.tip_amount}
+            isFromPhone={step.isFromPhone}
             partner={way.required?.partner}
             isSaving={isStoring || flow.isPaid}
             error={error}

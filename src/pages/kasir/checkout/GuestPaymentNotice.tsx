@@ -2,8 +2,9 @@ import { useQuery } from '@tanstack/react-query';
 import { Button } from '@/components/ui/Button';
 import { Notice } from '@/components/ui/Notice';
 import type { GuestMoneyWay } from '@/lib/order/guest-payment';
-import { guestMoneyAdvice, guestMoneyQuery, type GuestMoney } from '@/services/payment/guest-money';
+import { guestMoneyQuery, type GuestMoney } from '@/services/payment/guest-money';
 import { useBayarTamuStore } from '@/stores/guest-payments.store';
+import { areCounted } from './charged-twice';
 import type { CheckoutFlow } from './use-checkout-flow';
 
 /** Guests have paid for the bill on the screen, or say so: nobody should ask for the money twice. */
@@ -11,8 +12,7 @@ export function GuestPaymentNotice({ orderId, flow }: { orderId: string; flow: C
   const listed = useBayarTamuStore((state) => state.daftar);
   const { data: money } = useQuery({ ...guestMoneyQuery(orderId, listed), enabled: listed.length > 0 });
   if (!money || listed.length === 0) return null;
-  const { toPay, blocks, splitKinds } = flow;
-  const { text, wayOn } = guestMoneyAdvice(money, toPay, !blocks.mix && splitKinds.includes('qris'));
+  const { text, wayOn } = flow.guestMoney.adviceOn(money);
   return (
     <Notice tone="awas" action={buttonOn(wayOn, money, flow)}>
       {text}
@@ -20,24 +20,17 @@ export function GuestPaymentNotice({ orderId, flow }: { orderId: string; flow: C
   );
 }
 
-function buttonOn(
-  wayOn: GuestMoneyWay | null,
-  { payments, amount }: GuestMoney,
-  { way, openMixed }: CheckoutFlow,
-) {
+function buttonOn(wayOn: GuestMoneyWay | null, { payments }: GuestMoney, { way, openMixed }: CheckoutFlow) {
   const ids = payments.map(({ id }) => id);
-  const mayTakeQris = !way.required && way.methods.some(({ kind }) => kind === 'qris');
-  const isChosen =
-    way.kind === 'qris' &&
-    payments.every(({ id, jenis }) => jenis === 'statis' || way.guestPayments.includes(id));
+  const isChosen = way.kind === 'qris' && areCounted(payments, way.guestPayments);
   if (wayOn === 'campuran') {
     return (
-      <Button size="sedang" className="text-tinta" onClick={() => openMixed(null, { amount, payments: ids })}>
+      <Button size="sedang" className="text-tinta" onClick={() => openMixed(null)}>
         Bayar campuran
       </Button>
     );
   }
-  if (wayOn !== 'qris' || !mayTakeQris || isChosen) return null;
+  if (wayOn !== 'qris' || isChosen) return null;
   return (
     <Button size="sedang" className="text-tinta" onClick={() => way.countGuestPayments(ids)}>
       Pilih QRIS

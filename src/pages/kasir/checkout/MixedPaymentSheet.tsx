@@ -20,7 +20,7 @@ export function MixedPaymentSheet({
   bill,
   methods,
   people,
-  firstPart,
+  byPhone = 0,
   isAside,
   isSaving,
   error,
@@ -32,8 +32,8 @@ export function MixedPaymentSheet({
   methods: readonly SplitPartKind[];
   /** Of an equal split, whose amounts are fixed. */
   people: number | null;
-  /** What has come already. */
-  firstPart?: number;
+  /** What guests have paid from their phones: the part that comes by QRIS. Everything else is for the rest. */
+  byPhone?: number;
   /** Another question is asked first; the parts that were taken wait for its answer. */
   isAside: boolean;
   isSaving: boolean;
@@ -55,13 +55,16 @@ export function MixedPaymentSheet({
   /** Of an equal split, as it was agreed with the first guest. */
   const [shares, setShares] = useState<readonly number[]>([]);
   const left = splitRemaining(bill, parts);
-  const proposed = hasTaken ? left : (firstPart ?? left);
-  // What has come to the bill since then is one part more.
-  const amount = people
-    ? Math.min((hasTaken ? shares : splitEvenly(bill, people))[parts.length] ?? left, left)
-    : typed === null
-      ? proposed
-      : Number(typed) || 0;
+  const isFromPhone =
+    typed === null && byPhone > 0 && byPhone <= left && parts.every(({ metode }) => metode !== 'qris');
+  const proposed = isFromPhone ? byPhone : left;
+  const amountBy = (method: SplitPartKind | null) => {
+    // What has come to the bill since then is one part more.
+    if (people) return Math.min((hasTaken ? shares : splitEvenly(bill, people))[parts.length] ?? left, left);
+    if (typed !== null) return Number(typed) || 0;
+    return isFromPhone && method && method !== 'qris' ? left - byPhone || left : proposed;
+  };
+  const amount = amountBy(received === null ? proving : 'cash');
 
   const add = (metode: SplitPartKind, diterima: number, foto: Blob | null) => {
     const part: PartWithProof = {
@@ -87,6 +90,7 @@ export function MixedPaymentSheet({
     if (splitRemaining(bill, next) === 0) onPaid(sharesNamed(next));
   };
   const choose = (method: SplitPartKind) => {
+    const amount = amountBy(method);
     if (amount <= 0) return setWarning('Isi jumlah bagian ini dulu.');
     if (amount > left) return setWarning(`Jumlah bagian melebihi sisa ${formatRupiah(left)}.`);
     if (!people && parts.length === 0 && amount >= bill) {
@@ -118,6 +122,7 @@ export function MixedPaymentSheet({
         <PaymentConfirmSheet
           method={proving}
           amount={amount}
+          isFromPhone={isFromPhone && proving === 'qris'}
           isSaving={false}
           onCancel={() => setProving(null)}
           onConfirm={(foto) => add(proving, 0, foto)}
@@ -182,6 +187,7 @@ export function MixedPaymentSheet({
               Bagian {parts.length + 1}
               {people && ` dari ${Math.max(people, parts.length + 1)}`}
               {received !== null && ` · ${checkoutMethodLabel('cash')}`}
+              {received === null && isFromPhone && ' · dari HP tamu'}
             </span>
             {(people || received !== null) && <Amount value={amount} size="judul" />}
           </h3>
@@ -193,7 +199,7 @@ export function MixedPaymentSheet({
                 label="Berapa yang dibayar dengan cara ini?"
                 large
                 // The whole bill is never the first part, so it waits to be typed over.
-                autoFocus={parts.length === 0 && firstPart === undefined}
+                autoFocus={parts.length === 0 && !isFromPhone}
                 value={typed ?? proposed}
                 onFocus={(event) => event.currentTarget.select()}
                 onChange={setTyped}
@@ -201,7 +207,12 @@ export function MixedPaymentSheet({
             )}
             <div className={`grid gap-2 ${methods.length % 3 === 0 ? 'grid-cols-3' : 'grid-cols-2'}`}>
               {methods.map((method) => (
-                <Button key={method} className="px-2!" onClick={() => choose(method)}>
+                <Button
+                  key={method}
+                  kind={method === 'qris' && isFromPhone ? 'lanjut' : 'garis'}
+                  className="px-2!"
+                  onClick={() => choose(method)}
+                >
                   {checkoutMethodLabel(method)}
                 </Button>
               ))}

@@ -24,6 +24,8 @@ interface PaymentProps {
   /** What the guest pays now, the tip included. */
   amount: number;
   tip?: number;
+  /** The guest has paid it by QRIS before, or says so. */
+  isFromPhone?: boolean;
 }
 
 /** What the guest needs to pay without cash, and the photo that proves it. */
@@ -31,6 +33,7 @@ export function PaymentConfirmSheet({
   method,
   amount,
   tip = 0,
+  isFromPhone,
   partner,
   isSaving,
   error,
@@ -113,7 +116,7 @@ export function PaymentConfirmSheet({
       <div className="grid items-start gap-x-6 gap-y-4 tegak:grid-cols-[296px_minmax(0,1fr)] tegak:grid-rows-[auto_1fr]">
         <Summary method={method} amount={amount} tip={tip} />
         <div className="tegak:col-start-1 tegak:row-span-2 tegak:row-start-1">
-          <MethodHelp method={method} amount={amount} tip={tip} />
+          <MethodHelp method={method} amount={amount} tip={tip} isFromPhone={isFromPhone} />
         </div>
         {(partner || proof) && (
           <div className="flex flex-col gap-3">
@@ -154,11 +157,25 @@ function Summary({ method, amount, tip = 0 }: PaymentProps) {
   );
 }
 
-function MethodHelp({ method, amount, tip = 0 }: PaymentProps) {
+function MethodHelp({ method, amount, tip = 0, isFromPhone = false }: PaymentProps) {
   const outlet = useAppStore((state) => state.outlet);
+  const [hasCome, setHasCome] = useState(isFromPhone);
   if (!outlet) return null;
-  if (method === 'qris') return <QrisView outlet={outlet} amount={amount} />;
   const box = 'flex flex-col gap-1 rounded-tombol bg-baki p-4 text-center text-balance';
+  if (method === 'qris' && hasCome) {
+    return (
+      <div className={box}>
+        <p className="font-tebal">Dibayar dari HP tamu, jangan minta scan lagi</p>
+        <p className="text-label text-tinta-2">
+          Foto mutasinya di aplikasi bank atau merchant sebagai bukti.
+        </p>
+        <Button size="sedang" className="mt-2" onClick={() => setHasCome(false)}>
+          Tampilkan QRIS
+        </Button>
+      </div>
+    );
+  }
+  if (method === 'qris') return <QrisView outlet={outlet} amount={amount} />;
   if (method === 'edc') {
     return (
       <div className={box}>

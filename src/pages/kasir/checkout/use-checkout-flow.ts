@@ -11,13 +11,15 @@ import { useOrderDiscount } from '@/pages/kasir/counter/use-order-discount';
 import type { PaymentInput } from '@/services/payment/process-payment';
 import { UNTOLD_MS, useCartStoring } from '@/stores/cart-storing';
 import { useCartStore } from '@/stores/cart.store';
-import { differsFromSavedBill } from '@/stores/unsaved-changes';
+import { terimaBayarTamu } from '@/stores/guest-payments';
+import { differsFromSavedBill, hasUnsavedChanges } from '@/stores/unsaved-changes';
 import { balanceBlock } from './balance-block';
 import type { PaidAmounts } from './PaidPanel';
 import { splitBlocks } from './split-blocks';
 import { useBonApproval } from './use-bon-approval';
 import { useCentralCheck } from './use-central-check';
 import { useCheckout } from './use-checkout';
+import { useGuestMoney } from './use-guest-money';
 import { usePayPerMenu } from './use-pay-per-menu';
 import { usePaymentWay } from './use-payment-way';
 import { useRequestedStep } from './use-requested-step';
@@ -31,7 +33,7 @@ export type CheckoutStep =
   | { is: 'sebagian' }
   | { is: 'gabung' }
   | { is: 'saldo' }
-  | { is: 'konfirmasi' };
+  | { is: 'konfirmasi'; isFromPhone?: boolean };
 
 /** What guests have paid by phone is the first part, and they owe the rest. */
 interface GuestPart {
@@ -102,7 +104,7 @@ export function useCheckoutFlow() {
     if (result === null && input.method !== 'split' && input.method !== 'saldo') setStep(null);
     return false;
   };
-  const openPayment = () => {
+  const openPayment = (isFromPhone: boolean) => {
     // The sheet that follows lies over the fields.
     const refused = refusedEntry();
     setError(refused ?? '');
@@ -110,7 +112,7 @@ export function useCheckoutFlow() {
     if (method === 'cash') void pay({ method, namedId });
     else if (method === 'saldo') setStep({ is: 'saldo' });
     else if (method === 'credit' && bon.isMissing) void bon.ask(() => setStep({ is: 'konfirmasi' }));
-    else setStep({ is: 'konfirmasi' });
+    else setStep({ is: 'konfirmasi', isFromPhone });
   };
 
   const noBalance = method === 'saldo' ? balanceBlock(money, orderId !== null) : '';
@@ -125,6 +127,29 @@ export function useCheckoutFlow() {
     .map(({ kind }) => kind)
     .filter((kind): kind is SplitPartKind => kind !== 'credit' && kind !== 'saldo');
   const blocks = splitBlocks({ money, toPay, isLocked, isPartnered, ways: splitKinds.length });
+  const hasQris = splitKinds.includes('qris');
+  const openParts = (people: number | null, fromGuests?: GuestPart) =>
+    // The first guest's part is taken long before the last one's.
+    central.beforePayment(() => setStep({ is: 'campuran', people, fromGuests }));
+  const guestMoney = useGuestMoney({
+    toPay,
+    mayMix: hasQris && !blocks.mix,
+    mayTakeQris: hasQris && !way.required,
+    counted: way.guestPayments,
+    onUnread: setError,
+    goOn: (wayOn, { payments, amount }) => {
+      const ids = payments.map(({ id }) => id);
+      if (wayOn === 'campuran') return openParts(null, { amount, payments: ids });
+      const cart = useCartStore.getState();
+      if (wayOn === 'kartu' && !hasUnsavedChanges(cart)) {
+        // Nothing settles a bill that somebody has open.
+        cart.clearCart();
+        return void terimaBayarTamu(payments[0]!, true);
+      }
+      way.countGuestPayments(ids);
+      central.beforePayment(() => setStep({ is: 'konfirmasi', isFromPhone: true }));
+    },
+  });
 
   return {
     way,
@@ -152,13 +177,14 @@ export function useCheckoutFlow() {
     leave: () => stepBack(pathOf('cashier')),
     payLater: () => void navigate(`${pathOf('cashier')}?simpan=bayar-nanti`, { replace: true }),
     perMenu,
-    openMixed: (people: number | null, fromGuests?: GuestPart) => {
+    guestMoney,
+    openMixed: (people: number | null) => {
       // The menu refuses these bills, but an address can ask for the division of any.
       const block = people === null ? blocks.mix : blocks.share;
       setError(block);
       setStep(null);
-      // The first guest's part is taken long before the last one's.
-      if (!block) central.beforePayment(() => setStep({ is: 'campuran', people, fromGuests }));
+      const by = people === null ? 'campuran' : 'bagi-rata';
+      if (!block) guestMoney.beforeCharging(by, () => openParts(people));
     },
     openMerge: () => {
       // The bill is loaded anew afterwards.
@@ -167,13 +193,20 @@ export function useCheckoutFlow() {
       if (!isUnsaved) setStep({ is: 'gabung' });
     },
     pay: (input: PaymentInput) => void pay(input),
-    payNow: () => central.beforePayment(openPayment),
+    payNow: () => {
+      if (!method) return;
+      guestMoney.beforeCharging(method, (isFromPhone) =>
+        central.beforePayment(() => openPayment(isFromPhone)),
+      );
+    },
     payExactly: () =>
-      central.beforePayment(() => {
-        void pay({ method: 'cash', namedId, received: toPay }).then((isDone) => {
-          if (!isDone) checkout.setTendered(String(toPay));
-        });
-      }),
+      guestMoney.beforeCharging('cash', () =>
+        central.beforePayment(() => {
+          void pay({ method: 'cash', namedId, received: toPay }).then((isDone) => {
+            if (!isDone) checkout.setTendered(String(toPay));
+          });
+        }),
+      ),
     payInParts: (parts: NonNullable<PaymentInput['parts']>) => {
       const guestPayments = step?.is === 'campuran' ? step.fromGuests?.payments : undefined;
       central.beforePayment(() => void pay({ method: 'split', parts, guestPayments }));

@@ -1,0 +1,62 @@
+import { Amount } from '@/components/ui/Amount';
+import { Button } from '@/components/ui/Button';
+import { ModalDialog } from '@/components/ui/ModalDialog';
+import type { GuestMoneyWay } from '@/lib/order/guest-payment';
+import type { CheckoutFlow } from './use-checkout-flow';
+
+const WAYS: Readonly<Record<GuestMoneyWay, string>> = {
+  campuran: 'Bayar campuran',
+  qris: 'Pilih QRIS',
+  kartu: 'Lunasi dengan QRIS tamu',
+};
+
+/** What is about to be charged has come from the guests' phones already, all of it or a part. */
+export function GuestMoneyQuestion({
+  text,
+  wayOn,
+  by,
+  toPay,
+  left,
+  mixBlock,
+  onWayOn,
+  onCharge,
+  onBack,
+}: NonNullable<CheckoutFlow['guestMoney']['question']> & {
+  /** Why what is left can't be charged by itself. */
+  mixBlock: string;
+}) {
+  const isDebt = by === 'credit';
+  return (
+    <ModalDialog
+      stacked
+      title={left > 0 ? 'Tagih semuanya?' : 'Tagih sekali lagi?'}
+      message={text}
+      closeLabel="Kembali"
+      onClose={onBack}
+      footer={
+        <>
+          {wayOn && (
+            <Button kind="aksi" onClick={onWayOn}>
+              <span>
+                {WAYS[wayOn]}
+                {left > 0 && (
+                  <>
+                    , sisa <Amount value={left} />
+                  </>
+                )}
+              </span>
+            </Button>
+          )}
+          <Button onClick={onCharge}>
+            <span>
+              {isDebt ? 'Tetap jadikan bon' : 'Tetap tagih'} <Amount value={toPay} />
+            </span>
+          </Button>
+        </>
+      }
+    >
+      {left > 0 && !wayOn && mixBlock && <p>{mixBlock}</p>}
+      {isDebt && <p>Kalau tetap jadi bon, catat uang dari HP itu di Piutang (QRIS).</p>}
+    </ModalDialog>
+  );
+}

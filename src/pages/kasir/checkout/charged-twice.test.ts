@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest';
+import type { PembayaranTamu } from '@/lib/order/guest-payment';
+import { guestMoneyAdvice } from '@/services/payment/guest-money';
+import { isChargedTwice, type Charge } from './charged-twice';
+
+const BILL = 37_000;
+
+test.each<
+  [
+    string,
+    {
+      came: number;
+      jenis?: PembayaranTamu['jenis'];
+      hasCard?: boolean;
+      mayMix?: boolean;
+      counted?: boolean;
+      twice: Charge[];
+      once: Charge[];
+    },
+  ]
+>([
+  ['a part', { came: 25_000, twice: ['cash', 'qris', 'credit', 'saldo', 'bagi-rata'], once: ['campuran'] }],
+  [
+    'a part, and the bill can’t be divided',
+    { came: 25_000, mayMix: false, twice: ['cash', 'qris'], once: [] },
+  ],
+  ['everything, as they say', { came: BILL, twice: ['cash', 'edc', 'campuran'], once: ['qris'] }],
+  ['too much, as they say', { came: BILL + 9000, twice: ['transfer'], once: ['qris'] }],
+  ['everything through a provider', { came: BILL, jenis: 'otomatis', twice: ['cash', 'qris'], once: [] }],
+  [
+    'everything through a provider, which the cashier has counted',
+    { came: BILL, jenis: 'otomatis', counted: true, twice: ['cash'], once: ['qris'] },
+  ],
+  [
+    'everything through a provider, so that its card settles the bill',
+    { came: BILL, jenis: 'otomatis', hasCard: true, twice: ['cash', 'qris'], once: [] },
+  ],
+  ['for other orders only', { came: 0, twice: [], once: ['cash', 'qris'] }],
+])(
+  'whoever has paid %s by phone is charged once',
+  (_, { came, jenis = 'statis', hasCard = false, mayMix = true, counted, twice, once }) => {
+    const payment = { id: 'b1', jenis, nominal: came, nominal_penyedia: null, nama: 'Ratna' };
+    const money = { payments: [payment as PembayaranTamu], amount: came, hasCard };
+    const { wayOn } = guestMoneyAdvice(money, BILL, mayMix);
+    const isTwice = (by: Charge) => isChargedTwice(money, BILL, by, wayOn, counted ? ['b1'] : []);
+    expect(twice.filter((by) => !isTwice(by))).toEqual([]);
+    expect(once.filter(isTwice)).toEqual([]);
+    expect(isChargedTwice(money, 0, 'cash', null, [])).toBe(false);
+  },
+);

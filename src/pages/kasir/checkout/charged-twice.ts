@@ -1,0 +1,26 @@
+import type { PaymentKind } from '@/lib/money/payment-methods';
+import type { GuestMoneyWay } from '@/lib/order/guest-payment';
+import type { GuestMoney } from '@/services/payment/guest-money';
+
+/** How the bill is about to be charged: in one of the ways to pay, in parts as they come, or in equal ones. */
+export type Charge = PaymentKind | 'campuran' | 'bagi-rata';
+
+/** Whether guests would pay once more what has come from their phones. */
+export function isChargedTwice(
+  { amount, payments }: GuestMoney,
+  toPay: number,
+  by: Charge,
+  /** What the checkout advises. */
+  wayOn: GuestMoneyWay | null,
+  /** The payments that the cashier has said to be this very money. */
+  counted: readonly string[],
+): boolean {
+  if (toPay <= 0 || amount <= 0) return false;
+  if (wayOn === 'campuran') return by !== 'campuran';
+  return wayOn !== 'qris' || by !== 'qris' || !areCounted(payments, counted);
+}
+
+/** Who takes QRIS means what guests declare. Through a provider, the money may have come a second time. */
+export function areCounted(payments: GuestMoney['payments'], counted: readonly string[]): boolean {
+  return payments.every(({ id, jenis }) => jenis === 'statis' || counted.includes(id));
+}

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { PembayaranTamu } from '@/lib/order/guest-payment';
-import { guestMoneyAdvice } from '@/services/payment/guest-money';
+import { guestMoneyAdvice, type GuestMoney } from '@/services/payment/guest-money';
 import { isChargedTwice, type Charge } from './charged-twice';
 
 const BILL = 37_000;
@@ -40,7 +40,7 @@ test.each<
   'whoever has paid %s by phone is charged once',
   (_, { came, jenis = 'statis', hasCard = false, mayMix = true, counted, twice, once }) => {
     const payment = { id: 'b1', jenis, nominal: came, nominal_penyedia: null, nama: 'Ratna' };
-    const money = { payments: [payment as PembayaranTamu], amount: came, hasCard };
+    const money = { payments: [payment], amount: came, hasCard } as unknown as GuestMoney;
     const { wayOn } = guestMoneyAdvice(money, BILL, mayMix);
     const isTwice = (by: Charge) => isChargedTwice(money, BILL, by, wayOn, counted ? ['b1'] : []);
     expect(twice.filter((by) => !isTwice(by))).toEqual([]);

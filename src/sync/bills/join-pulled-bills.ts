@@ -79,7 +79,7 @@ async function join(
   const isHistory = joined.size === 0 && arrived.size === 0 && Object.keys(leftOut).length === 0;
   // Nothing can be wrong with dishes that have just come as paid, and stand nowhere else.
   const wanted = isHistory
-    ? [...late, ...(await findDivided([...families], background.query))]
+    ? [...[...late].map(familyOf), ...(await findDivided([...families], background.query))]
     : [...families, ...Object.keys(leftOut).map(familyOf)];
   if (wanted.length === 0 && isHistory) return;
   const notices = await writeChecked(

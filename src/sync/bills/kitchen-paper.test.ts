@@ -23,6 +23,7 @@ const rice = {
 const one = { quantity: 1, subtotal: 20_000 };
 const part = { ...rice, ...one, id: portionId(rice, [], 'lain'), order_id: 'lain' };
 const rest = { ...rice, ...one, id: portionId(rice, [], 'sisa') };
+const late = { ...rice, ...one, id: newId(), order_id: 'lain' };
 const orderOf = (id: string, status: string, subtotal: number): PulledRow & { id: string } => ({
   id,
   local_order_number: `K1-${id}`,
@@ -50,21 +51,24 @@ const paid = orderOf('nota', 'paid', 40_000);
 
 test.each<[string, PulledTables, string]>([
   [
-    'to a bill of its own',
+    'the server has made a bill of its own of the rest',
     { orders: [paid, orderOf('baru', 'open', 20_000)], order_items: [rice, { ...rest, order_id: 'baru' }] },
     `INSERT INTO orders (id, local_order_number, order_type, status) VALUES ('baru', 'K1-baru', 'takeaway', 'open');
       UPDATE order_items SET order_id = 'baru' WHERE id = '${rest.id}'`,
   ],
-  ['to the paid one, too late for its payment', { orders: [paid], order_items: [rice, rest] }, ''],
-])(
-  'the kitchen still gets each portion once after the server has added the rest %s',
-  async (_, pulled, arrival) => {
-    const bills = await findPulledBills(pulled);
-    if (arrival) await execute(arrival);
-    await joinPulledBills(bills, pulled, await loadPulledColumns());
-    expect(
-      await query(`SELECT SUM(quantity - COALESCE(qty, 0)) AS owed FROM order_items
+  [
+    'guests have ordered more, too late for a payment',
+    { orders: [orderOf('lain', 'paid', 20_000)], order_items: [part, late] },
+    `INSERT INTO order_items (id, order_id, name, quantity, unit_price, subtotal)
+      VALUES ('${late.id}', 'lain', 'Nasi', 1, 20000, 20000)`,
+  ],
+  ['the rest has come too late for a payment', { orders: [paid], order_items: [rice, rest] }, ''],
+])('what a tablet without paper owes the kitchen stays the same after %s', async (_, pulled, arrival) => {
+  const bills = await findPulledBills(pulled);
+  if (arrival) await execute(arrival);
+  await joinPulledBills(bills, pulled, await loadPulledColumns());
+  expect(
+    await query(`SELECT SUM(quantity - COALESCE(qty, 0)) AS owed FROM order_items
       LEFT JOIN kot_tercetak ON order_item_id = order_items.id AND tujuan = 'dapur' WHERE cancelled = 0`),
-    ).toEqual([{ owed: 2 }]);
-  },
-);
+  ).toEqual([{ owed: 2 }]);
+});

@@ -90,13 +90,14 @@ export async function readPaper(
 export function paperStatements(
   changes: ReadonlyMap<string, BillChange>,
   portions: readonly Portion[],
-  { unknown, origins }: Pick<PulledBills, 'unknown' | 'origins'>,
+  { unknown, origins, late }: Pick<PulledBills, 'unknown' | 'origins' | 'late'>,
   troubles: readonly BillTrouble[],
   paper: PaperHere | null,
 ): BatchStatement[] {
   if (!paper) return [];
   const inFamily = ({ line }: Portion) => familyOf(textOf(line.id));
   const known = portions.flatMap((portion) => {
+    if (late.has(textOf(portion.line.id))) return [];
     if (!unknown.has(textOf(portion.order.id))) return portion;
     const id = origins.get(portion.line.id);
     return id === undefined ? [] : { ...portion, order: { ...portion.order, id } };

@@ -69,7 +69,7 @@ async function findNewDishes(lines: readonly PulledRow[]): Promise<ReadonlySet<s
     [JSON.stringify(ids)],
   );
   const here = new Set(known.map(({ id }) => id));
-  return new Set(ids.filter((id) => !here.has(id)).map(familyOf));
+  return new Set(ids.filter((id) => !here.has(id)));
 }
 
 /**

@@ -42,7 +42,7 @@ import type { CentralServer } from '#test/central-server/server';
 import { addLine } from '#test/central-server/sync/new-bill';
 import { decide } from '#test/central-server/sync/proposals';
 import { heldRefusals, settleByHand } from '#test/central-server/sync/reconciliation';
-import { preOrder, reserveTable } from '#test/reservations';
+import { preOrder, reservationOf, reserveTable } from '#test/reservations';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import * as bills from './bills/join-bill';
 import { readPullHoldStatus } from './pull/held-rows';
@@ -1078,6 +1078,37 @@ test('a deposit that is taken here joins what another tablet has changed of the 
   expect(records.find('dining_reservations', id)?.data).toMatchObject(both);
   const stored = await query('SELECT * FROM dining_reservations WHERE id = ?', [id]);
   expect(stored).toMatchObject([{ ...both, is_dirty: 0 }]);
+});
+
+test.each([
+  ['transfer', 'cash'],
+  ['cash', 'transfer'],
+  ['transfer', 'transfer'],
+] as const)('a deposit that came by %s here and by %s elsewhere goes back here', async (here, there) => {
+  const { records } = server.business.sync;
+  const id = await reserveTable(counter, { depositAmount: 0, depositMethod: null });
+  await sync(2);
+  await updateTableReservation(id, { depositAmount: 50_000, depositMethod: here }, counter.owner);
+  const other = { deposit_amount: 30_000, deposit_method: there };
+  records.change('dining_reservations', id, other);
+  await sync(2);
+  expect(records.find('dining_reservations', id)?.data).toMatchObject(other);
+  expect(await reservationOf(id)).toMatchObject(other);
+  const back = expect.stringContaining(`Kembalikan ${formatRupiah(50_000)}`);
+  expect((await listKeptNotices()).map(({ pesan }) => pesan)).toEqual([back]);
+});
+
+test('a deposit that the server has without having said so came once, also where the owner corrects it', async () => {
+  const id = await reserveTable(counter, { depositAmount: 0, depositMethod: null });
+  await sync(2);
+  await updateTableReservation(id, { depositAmount: 5000, depositMethod: 'transfer' }, counter.owner);
+  void server.disturb('/api/v1/mobile/sync/push', 'answer lost');
+  await syncNow(true);
+  const corrected = { deposit_amount: 50_000, updated_at: new Date(Date.now() + 1000).toISOString() };
+  server.business.sync.records.change('dining_reservations', id, corrected);
+  await sync(2);
+  expect(await reservationOf(id)).toMatchObject({ deposit_amount: 50_000 });
+  expect(await listKeptNotices()).toEqual([]);
 });
 
 test('what another tablet has changed of a guest stays, though the server couldn’t tell of it first', async () => {

@@ -184,15 +184,11 @@ const RULES: readonly (readonly [table: string, condition: string, columns: read
       'table_id',
       'party_size',
       'grace_period_minutes',
+      'deposit_amount',
+      'deposit_method',
       'is_dirty',
       'synced_at',
     ],
-  ],
-  // Received here since; what the dashboard has made of an earlier deposit counts.
-  [
-    'dining_reservations',
-    `${UNSENT_RESERVATION} AND COALESCE(excluded.deposit_amount, 0) = 0`,
-    ['deposit_amount', 'deposit_method'],
   ],
   ['expenses', IS_CANCELLED_HERE, ['cancelled_at', 'updated_at']],
   [

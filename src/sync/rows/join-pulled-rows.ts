@@ -11,11 +11,13 @@ import { changesAfterJoining, partsThatHold, toldAnew } from './join-row';
 import { columnsOf, isSamePart, partsOf } from '@/sync/ground/row-parts';
 import {
   forgetRowStatement,
+  knownBefore,
   readToldRows,
   rememberRowStatements,
   withTaken,
   type ToldRow,
 } from './told-rows';
+import { receivedTwice } from '@/sync/crossed/twice-received';
 import { refundedTwice } from '@/sync/crossed/twice-refunded';
 
 interface Versions {
@@ -53,15 +55,17 @@ export async function joinPulledRows(pulled: PulledTables): Promise<void> {
 /** Null where the row is gone. */
 async function readVersions(
   read: Query,
-  { table, id, isi }: ToldRow,
+  told: ToldRow,
   copy: PulledRow | undefined,
 ): Promise<Versions | null> {
+  const { table, id, isi } = told;
   const [here] = await read<PulledRow>(`SELECT * FROM ${table} WHERE id = ?`, [id]);
   if (!here) return null;
   // What nobody has changed since it was sent was written over a moment ago.
   const mine = isUnsent(here) ? here : { ...here, ...isi };
   const theirs = { ...mine, ...copy };
-  const notices = await withoutTold(read, refundedTwice(mine, theirs));
+  const found = [...refundedTwice(mine, theirs), ...receivedTwice(knownBefore(told), mine, theirs)];
+  const notices = await withoutTold(read, found);
   return { here, mine, theirs, notices };
 }
 

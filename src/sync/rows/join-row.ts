@@ -1,9 +1,10 @@
 import { textOf } from '@/lib/parse-object';
 import { serverNowIso } from '@/lib/server-clock';
+import { isReceivedTwice } from '@/sync/crossed/twice-received';
 import { afterJoining, holdsHere, type TwoVersions } from '@/sync/ground/own-changes';
 import type { PulledRow } from '@/sync/ground/statement';
 import { columnsOf, isSamePart, partsOf, type Part } from '@/sync/ground/row-parts';
-import { withContent, type ToldRow } from './told-rows';
+import { knownBefore, withContent, type ToldRow } from './told-rows';
 
 /** A run sends such a row only as the last pull has left it: it is no older than one request may take. */
 const RUN_MS = 20_000;
@@ -15,6 +16,7 @@ const RUN_MS = 20_000;
 export function partsThatHold(told: ToldRow, mine: PulledRow, theirs: PulledRow): Part[] {
   return partsOf(told.table).filter((part) => {
     if (isSamePart(part, mine, theirs)) return false;
+    if (part[0] === 'deposit_amount' && isReceivedTwice(knownBefore(told), mine, theirs)) return false;
     if (part[0] === 'status' && (mine.dp_nasib || theirs.dp_nasib)) return isDecisionHere(mine, theirs);
     return holdsHere(versionsOf(part, told, mine, theirs));
   });

@@ -65,12 +65,15 @@ function onTheWay(changes: OwnChanges<PulledRow>): OwnChanges<PulledRow> {
 export function withTaken(told: ToldRow, parts: readonly Part[], row: PulledRow): ToldRow {
   const ubahan = { ...told.ubahan };
   for (const part of parts.filter((one) => !isSamePart(one, row, told.isi))) {
-    const before = [told.isi, ...told.terkirim].filter((one) => !isSamePart(part, one, row));
+    const before = knownBefore(told).filter((one) => !isSamePart(part, one, row));
     const columns = before.map((one) => columnsOf(part, one));
     ubahan[part[0]] = withBefore(ubahan[part[0]], columns, serverNowIso());
   }
   return { ...told, ubahan };
 }
+
+/** All that the server may have had of the row until now. */
+export const knownBefore = ({ isi, terkirim }: ToldRow): readonly PulledRow[] => [isi, ...terkirim];
 
 export function withContent(told: ToldRow, row: PulledRow): ToldRow {
   return { ...told, isi: columnsOf(partsOf(told.table).flat(), row) };

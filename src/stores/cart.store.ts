@@ -17,6 +17,7 @@ import { withBetterDiscount, type MemberBenefits } from '@/services/customers/me
 import type { CartContent } from '@/services/order/bill/cart-content';
 import type { ResumedOrder } from '@/services/order/bill/resume-order';
 import { priceBill, type BillContent } from '@/services/order/price/price-bill';
+import type { EnteredDebtor } from '@/services/payment/process-payment';
 import type { PriceMember } from '@/services/order/price/sale-rules';
 import { useOffers } from './offers.store';
 
@@ -44,7 +45,17 @@ export interface NewCartLine {
   satuan?: string | null;
 }
 
-interface CartFields extends CartContent {
+/** What is typed at the checkout about the money of this sale. */
+interface PaymentEntries {
+  /** Digits, as typed. */
+  tip: string;
+  /** Who gets it; nobody means the drawer. */
+  waiterId: string | null;
+  /** Null for whom the sale is made out to. */
+  debtor: EnteredDebtor | null;
+}
+
+interface CartFields extends CartContent, PaymentEntries {
   /** The line to highlight; `ke` rises with every add. */
   sorotBaris: { lineId: string; ke: number } | null;
   memberHarga: CartPriceMember | null;
@@ -79,6 +90,7 @@ interface CartActions {
   setCurrentOrderId: (orderId: string | null) => void;
   setReservationId: (reservationId: string | null) => void;
   setSplitCount: (people: number) => void;
+  enterPayment: (entries: Partial<PaymentEntries>) => void;
   hydrateFromOrder: (order: ResumedOrder) => void;
   /** The same cart, with what has become of its bill elsewhere. */
   takeNews: (cart: CartContent & { hadiahDitarik: readonly CartLine[] }) => void;
@@ -146,6 +158,9 @@ const freshCart = (): CartFields => ({
   kunciHarga: null,
   tarifTersimpan: null,
   splitCount: 1,
+  tip: '',
+  waiterId: null,
+  debtor: null,
   orderDiscount: null,
   potonganDimuat: [],
   declinedFreePromos: new Set(),
@@ -226,6 +241,7 @@ export const useCartStore = create<Cart>()((store, get) => {
     setCurrentOrderId: (currentOrderId) => set({ currentOrderId }),
     setReservationId: (reservationId) => set({ reservationId }),
     setSplitCount: (people) => set({ splitCount: Math.max(1, Math.floor(people)) }),
+    enterPayment: (entries) => set(entries),
     hydrateFromOrder: (savedBill) => {
       const { orderId: currentOrderId, number: _, ...order } = savedBill;
       // As it was saved.

@@ -65,13 +65,18 @@ test('a scanner finds its products wherever the last touch was, also while optio
   await expect.poll(bill).toEqual(['1× Pisang Goreng', '1× Es Jeruk']);
 });
 
-test('a keyboard opens the shift, gives a discount, takes a question back and is told the change', async () => {
+test('a keyboard opens the shift, gives a discount and is told the change, and what is typed outlives a look elsewhere', async () => {
   const { page } = await openBusiness();
   await page.evaluate(() => (location.hash = '/shift/open'));
-  await page.getByLabel('Modal Awal (uang di laci)').fill('100000');
+  const opening = page.getByLabel('Modal Awal (uang di laci)');
+  await opening.fill('100000');
+  await page.getByRole('button', { name: 'Nanti saja, kembali ke beranda' }).click();
+  await opening.waitFor({ state: 'detached' });
+  await page.evaluate(() => (location.hash = '/shift/open'));
+  await expect.poll(() => opening.inputValue()).toBe('100.000');
   const opens = page.getByRole('button', { name: 'Buka Shift', exact: true });
   await expect.poll(() => opens.isEnabled()).toBe(true);
-  await page.keyboard.press('Enter');
+  await opening.press('Enter');
   await menuReady(page);
   await page.getByLabel('Mode order').selectOption('takeaway');
   await page.locator('[data-menu]', { hasText: 'Kentang Goreng' }).click();
@@ -87,6 +92,11 @@ test('a keyboard opens the shift, gives a discount, takes a question back and is
   await question.waitFor({ state: 'detached' });
 
   await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+  const tip = page.getByLabel('Tip pelayan');
+  await tip.fill('5000');
+  await page.getByRole('button', { name: 'Kembali ke kasir' }).click();
+  await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+  await expect.poll(() => tip.inputValue()).toBe('5.000');
   await page.getByLabel('Diterima tunai').fill('1000');
   await page.keyboard.press('Enter');
   await page.getByLabel('Diterima tunai').fill('100000');

@@ -14,6 +14,7 @@ import { openShift } from '@/services/shift/open-shift';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
+import { useDraft } from '@/stores/drafts.store';
 
 export const SHIFT_NAMES = ['Pagi', 'Siang', 'Malam'] as const;
 export type ShiftNameChoice = (typeof SHIFT_NAMES)[number] | 'Custom';
@@ -23,15 +24,25 @@ export function defaultShiftName(hour: number): (typeof SHIFT_NAMES)[number] {
   return hour >= 11 && hour <= 16 ? 'Siang' : 'Malam';
 }
 
+interface Entries {
+  /** Null for the usual one at this hour. */
+  choice: ShiftNameChoice | null;
+  customName: string;
+  /** Digits, null for what was left in the drawer. */
+  cash: string | null;
+  notes: string;
+  /** When the drawer had last been closed, as far as that was known. */
+  lastClose?: string;
+}
+const NOTHING: Entries = { choice: null, customName: '', cash: null, notes: '' };
+
 /** What the cashier states before the drawer opens, and the opening itself. */
 export function useOpenShiftForm() {
   const userId = useAuthStore((state) => state.currentUser?.id ?? '');
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
 
-  const [choice, setChoice] = useState<ShiftNameChoice>(() => defaultShiftName(new Date().getHours()));
-  const [customName, setCustomName] = useState('');
-  const [typedCash, setTypedCash] = useState<string | null>(null);
-  const [notes, setNotes] = useState('');
+  const [usualName] = useState(() => defaultShiftName(new Date().getHours()));
+  const [draft, setDraft] = useDraft<Entries>(`buka ${outletId}`);
   const [acceptedCount, setAcceptedCount] = useState(0);
   const [otherDrawer, setOtherDrawer] = useState<OtherDeviceDrawer | null>(null);
   const { withApproval, pinPad } = useWithApproval();
@@ -46,6 +57,13 @@ export function useOpenShiftForm() {
   // A sync may bring more, which nobody has declared to have received.
   const hasAccepted = inheritedCount > 0 && acceptedCount >= inheritedCount;
 
+  // Since it was closed again, the drawer holds other money than was typed before.
+  const lastClose = leftover === null ? '' : leftover?.ditutup;
+  const isOutdated = (draft?.lastClose ?? lastClose) !== (lastClose ?? draft?.lastClose);
+  const entries = draft && !isOutdated ? draft : NOTHING;
+  const enter = (changes: Partial<Entries>) => setDraft(() => ({ ...entries, lastClose, ...changes }));
+  const { customName, cash: typedCash, notes } = entries;
+  const choice = entries.choice ?? usualName;
   const name = choice === 'Custom' ? customName.trim() : choice;
   const openingCash = typedCash ?? (leftover ? String(leftover.jumlah) : '');
   const missing = whatIsMissing({ name, mustAccept: inheritedCount > 0 && !hasAccepted });
@@ -72,6 +90,7 @@ export function useOpenShiftForm() {
       await (way === 'alone' ? open(null) : withApproval(open));
       // The screen leads on to the counter as soon as the shift is known.
       await useActiveShiftStore.getState().reload();
+      setDraft(() => undefined);
     } catch (failure) {
       // The cashier had better close that one; a superior is asked only where this can't be done.
       if (!(failure instanceof ShiftMasihTerbukaDiPerangkatLain)) throw failure;
@@ -80,13 +99,13 @@ export function useOpenShiftForm() {
   });
   return {
     choice,
-    setChoice,
+    setChoice: (next: ShiftNameChoice) => enter({ choice: next }),
     customName,
-    setCustomName,
+    setCustomName: (text: string) => enter({ customName: text }),
     openingCash,
-    setOpeningCash: setTypedCash,
+    setOpeningCash: (digits: string) => enter({ cash: digits }),
     notes,
-    setNotes,
+    setNotes: (text: string) => enter({ notes: text }),
     hasAccepted,
     setAccepted: (on: boolean) => setAcceptedCount(on ? inheritedCount : 0),
     error: opening.error || (ordersRead.isError ? 'Pesanan yang belum dibayar belum bisa dibaca.' : ''),

@@ -41,17 +41,16 @@ export function useCheckout(
   const tariff = useCartTariff();
   const outlet = useAppStore((state) => state.outlet);
   const [tendered, setTendered] = useState('');
-  const [tip, setTip] = useState('');
   const user = useAuthStore((state) => state.currentUser);
-  const [waiterId, setWaiterId] = useState<string | null>(null);
+  const { tip } = cart;
   // A waiter's own tips can't go to nobody.
-  const tippedId = waiterId ?? (user?.role === 'waiter' ? user.id : null);
-  const [debtor, setDebtor] = useState<EnteredDebtor>({
+  const tippedId = cart.waiterId ?? (user?.role === 'waiter' ? user.id : null);
+  const debtor: EnteredDebtor = cart.debtor ?? {
     customerId: cart.customerId,
     name: cart.customerId ? cart.customerName : '',
     phone: '',
     due: '',
-  });
+  };
   const [error, setError] = useState('');
   const isOpen = useIsOpen();
   const [question, setQuestion] = useState<PaymentQuestion | null>(null);
@@ -125,11 +124,11 @@ export function useCheckout(
     tendered,
     setTendered,
     tip,
-    setTip,
+    setTip: (digits: string) => cart.enterPayment({ tip: digits }),
     waiterId: tippedId,
-    setWaiterId,
+    setWaiterId: (id: string | null) => cart.enterPayment({ waiterId: id }),
     debtor,
-    setDebtor,
+    setDebtor: (entered: EnteredDebtor) => cart.enterPayment({ debtor: entered }),
     error,
     setError,
     question,

@@ -95,6 +95,25 @@ test('a debt is owed again once the owner has turned down that its order was cal
   expect(await query('SELECT id, amount FROM receivables')).toEqual(debts);
 });
 
+test('a bill that was called off here while another tablet put it on account is owed', async () => {
+  const { records } = server.business.sync;
+  storeBill();
+  await sync();
+  await cancelOrder(undoing('nota'));
+  records.change('orders', 'nota', {
+    status: 'paid',
+    payment_method: 'credit',
+    total: 5000,
+    struk_kode: 'lain',
+  });
+  const debt = { id: 'bon', outlet_id: counter.outlet.id, customer_name: 'Bu Sri', amount: 5000 };
+  records.store('receivables', { ...debt, order_id: 'nota', paid_amount: 0, status: 'open' });
+  await sync();
+  expect(await query('SELECT order_id, amount FROM receivables')).toEqual([
+    { order_id: 'nota', amount: 5000 },
+  ]);
+});
+
 test.each<[string, (orderId: string) => Promise<unknown>]>([
   ['is paid in part', () => payDebt(1000)],
   [

@@ -115,15 +115,20 @@ export function buildPulledShiftUpsert(
   });
 }
 
-/** Nobody owes anything for an order that was called off, whichever of the two has come first. */
+/**
+ * Nobody owes anything for an order that was called off, whichever of the two has come first. What is still to be joined
+ * with the server's copy may only look so.
+ */
 export function calledOffDebtsStatements(
   orders: readonly PulledRow[] = [],
   debts: readonly PulledRow[] = [],
+  joined: ReadonlySet<string> = new Set(),
 ): BatchStatement[] {
   const calledOff = orders.filter(
     ({ status, refunded_at }) => CALLED_OFF.includes(textOf(status)) || refunded_at,
   );
-  const ids = [...calledOff.map(({ id }) => id), ...debts.map(({ order_id }) => order_id)];
+  const owed = debts.map(({ order_id }) => order_id).filter((id) => !joined.has(textOf(id)));
+  const ids = [...calledOff.map(({ id }) => id), ...owed];
   if (ids.length === 0) return [];
   return [
     {

@@ -93,7 +93,11 @@ export async function transactionStatements(
         ([, unit]) => unit,
       ),
       ...progressStatements(answer.order_items, skipped.all),
-      ...calledOffDebtsStatements(checked.diterima.get('orders'), checked.diterima.get('receivables')),
+      ...calledOffDebtsStatements(
+        checked.diterima.get('orders'),
+        checked.diterima.get('receivables'),
+        joined,
+      ),
     ],
     checked,
     entries,

@@ -4,6 +4,7 @@ import { messageOf } from '@/lib/message-of';
 import { formatRupiah } from '@/lib/money/money';
 import { perluKasir, type PembayaranTamu } from '@/lib/order/guest-payment';
 import { holdsPermission } from '@/lib/people/hak-akses';
+import { serverNowIso } from '@/lib/server-clock';
 import { playOrderChime } from '@/services/settings/push-notification.service';
 import { useActiveShiftStore } from './active-shift.store';
 import { useAppStore } from './app.store';
@@ -20,8 +21,10 @@ const loadMoney = () => import('@/services/payment/guest-money');
 
 let isPolling = false;
 let lastPollAt = 0;
-/** Known since the app started. Until the first list has come, nothing is news. */
-let seen: Set<string> | null = null;
+/** By payment, when the list was last without it. Until the first list has come, nothing is news. */
+let seen: Map<string, string | undefined> | null = null;
+/** By the server's clock. */
+let lastListAt: string | undefined;
 /** Decided here since the server was last asked for its list, which may still name them. */
 const decided = new Set<string>();
 const lastAttempts = new Map<string, number>();
@@ -118,11 +121,17 @@ async function poll(): Promise<void> {
   const userId = currentUserId();
   const unheard = userId ? await resendPendingGuestReports(userId).catch(() => []) : [];
   decided.clear();
-  const list = (await listGuestPayments()).filter(({ id }) => !decided.has(id) && !unheard.includes(id));
-  useBayarTamuStore.getState().setDaftar(list);
+  const askedAt = serverNowIso();
+  const listed = await listGuestPayments();
   const known = seen;
+  const unheardUntil = new Map(listed.map(({ id }) => [id, known?.has(id) ? known.get(id) : lastListAt]));
+  seen = new Map([...(known ?? []), ...unheardUntil]);
+  lastListAt = askedAt;
+  const list = listed
+    .filter(({ id }) => !decided.has(id) && !unheard.includes(id))
+    .map((payment) => ({ ...payment, unheardUntil: unheardUntil.get(payment.id) }));
+  useBayarTamuStore.getState().setDaftar(list);
   const news = list.filter(({ id }) => !known?.has(id));
-  seen = new Set([...(known ?? []), ...list.map(({ id }) => id)]);
   if (known && news.length > 0) notifyIncomingChange();
   for (const payment of list) await judge(payment).catch(() => undefined);
   if (needCashier(news)) chime.mulai();

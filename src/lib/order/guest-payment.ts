@@ -17,13 +17,15 @@ export interface PembayaranTamu {
   nama: string;
   hp: string;
   referensi: string;
+  /** When the server's list was last seen without it, by the server's clock. */
+  unheardUntil?: string;
 }
 
 export interface SettledBill {
   /** The order of the bill that was paid by QRIS, if any. */
   lunasQris: string | null;
-  /** The number of the sale that the guest still owes, though the money has come. */
-  bon?: string;
+  /** The sale that the guest still owes, though the money has come, and what of that is to be entered for it. */
+  bon?: { number: string; amount: number };
 }
 
 /** What this tablet knows of such a payment beyond the server's list. */
@@ -91,22 +93,46 @@ const ADVICE_UNTIL_SEEN: typeof ADVICE = {
 /** What has come for a bill, what is left of it or goes back, and the way on, where there is one. */
 export function guestMoneyText(
   payments: readonly PembayaranTamu[],
-  { left, back, wayOn }: { left: number; back: number; wayOn: GuestMoneyWay | null },
+  {
+    left,
+    back,
+    wayOn,
+    counted,
+  }: {
+    left: number;
+    back: number;
+    wayOn: GuestMoneyWay | null;
+    counted: { number: string; amount: number } | null;
+  },
 ): string {
-  const hasCome = payments.every(({ jenis }) => jenis === 'otomatis');
-  const names = new Set(payments.map(({ nama }) => nama || (hasCome ? 'tamu' : 'Tamu')));
-  const who = new Intl.ListFormat('id').format(names);
-  const amount = formatRupiah(payments.reduce((sum, payment) => sum + guestMoneyOf(payment), 0));
-  const told = hasCome
-    ? `QRIS otomatis ${amount} dari ${who} sudah masuk`
-    : `${who} menyatakan sudah bayar QRIS ${amount}`;
+  const { hasCome, told } = whatHasCome(payments);
   return [
     left > 0 ? `${told}, sisanya ${formatRupiah(left)}.` : `${told}.`,
     back > 0 && `${formatRupiah(back)} kembali ke tamu.`,
+    counted &&
+      `${formatRupiah(counted.amount)} sudah dicatat di nota ${counted.number}. Tanyakan apakah itu uang yang sama.`,
     wayOn && (hasCome ? ADVICE : ADVICE_UNTIL_SEEN)[wayOn],
   ]
     .filter(Boolean)
     .join(' ');
+}
+
+/** For one of the orders another tablet's payment counts, perhaps with this money. */
+export function disputedGuestMoneyText(payments: readonly PembayaranTamu[], order: string): string {
+  return `${whatHasCome(payments).told}. Pembayaran nota ${order} ditolak pusat. Tanyakan di tablet lain berapa uang tamu yang sudah dipakai.`;
+}
+
+function whatHasCome(payments: readonly PembayaranTamu[]): { hasCome: boolean; told: string } {
+  const hasCome = payments.every(({ jenis }) => jenis === 'otomatis');
+  const names = new Set(payments.map(({ nama }) => nama || (hasCome ? 'tamu' : 'Tamu')));
+  const who = new Intl.ListFormat('id').format(names);
+  const amount = formatRupiah(payments.reduce((sum, payment) => sum + guestMoneyOf(payment), 0));
+  return {
+    hasCome,
+    told: hasCome
+      ? `QRIS otomatis ${amount} dari ${who} sudah masuk`
+      : `${who} menyatakan sudah bayar QRIS ${amount}`,
+  };
 }
 
 /** The payments in the server's answer. What has no id can't be decided. */

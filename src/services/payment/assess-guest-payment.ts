@@ -1,4 +1,5 @@
 import { getFirst, query } from '@/db/database';
+import { BATAS_TOLAK } from '@/db/refused-rows';
 import { marks } from '@/db/statements';
 import { formatRupiah } from '@/lib/money/money';
 import {
@@ -13,7 +14,7 @@ import { barangBelumDibuat } from '@/services/kitchen/kitchen-queue';
 import { billsMadeItemsOnly } from '@/services/order/bill/amounts-due';
 import { belumLunas } from '@/services/order/ground/order-row';
 import { readOrdersNow } from './guest-claims';
-import { readQrisMoney } from './qris-money';
+import { readQrisMoney, takenByQris } from './qris-money';
 
 /** Whether the bill can be settled with what its guest has paid. */
 export type GuestPaymentJudgement =
@@ -69,6 +70,10 @@ export async function assessGuestPayment(
   if (open.some(({ id }) => !bill.has(id))) {
     return forCashier('Nota tamu ini ada di beberapa bill. Periksa tagihannya.');
   }
+  const used = (await takenByQris(orders)).reduce((sum, amount) => sum + amount, 0);
+  if (used > 0) {
+    return forCashier(`${formatRupiah(used)} dari bill tamu ini sudah dibayar QRIS. Periksa tagihannya.`);
+  }
   if (first.order_type === 'delivery') return forCashier('Pesanan antar dibayar lewat layar bayar.');
   const orderIds = open.map(({ id }) => id);
   if ((await billsMadeItemsOnly(first.outlet_id)) && (await barangBelumDibuat(orderIds)).length > 0) {
@@ -86,15 +91,19 @@ export async function findStillOwed(payment: PembayaranTamu): Promise<string | n
 async function findStillDebt(
   payment: PembayaranTamu,
   orderIds: readonly string[],
-): Promise<string | undefined> {
-  const debt = await getFirst<{ local_order_number: string }>(
-    `SELECT local_order_number FROM orders WHERE id IN (${marks(orderIds)}) AND status = 'paid' AND payment_method = 'credit'
-       AND NOT EXISTS (SELECT 1 FROM receivables WHERE order_id = orders.id AND status = 'settled')`,
+): Promise<SettledBill['bon']> {
+  const debt = await getFirst<{ number: string; amount: number }>(
+    `SELECT local_order_number AS number,
+       COALESCE(bon.amount - COALESCE(bon.paid_amount, 0), total - COALESCE(deposit_amount, 0)) AS amount
+     FROM orders LEFT JOIN receivables AS bon ON bon.order_id = orders.id
+     WHERE orders.id IN (${marks(orderIds)}) AND orders.status = 'paid' AND payment_method = 'credit'
+       AND bon.status IS NOT 'settled' AND NOT (orders.is_dirty = 1 AND COALESCE(push_gagal, 0) >= ${BATAS_TOLAK})`,
     orderIds,
   );
   if (!debt) return undefined;
   const entered = (await readQrisMoney(orderIds)).reduce((sum, { amount }) => sum + amount, 0);
-  return entered < guestMoneyOf(payment) ? debt.local_order_number : undefined;
+  const amount = Math.min(debt.amount, guestMoneyOf(payment) - entered);
+  return amount > 0 ? { ...debt, amount } : undefined;
 }
 
 /** The latest of the bill; its orders may have become one that the guest didn't name. */

@@ -1,9 +1,12 @@
 import { query } from '@/db/database';
 import { inFamilySql } from '@/db/families';
+import { BATAS_TOLAK } from '@/db/refused-rows';
 import { marks } from '@/db/statements';
 import { familyOf, isFirstOfFamily } from '@/lib/derived-id';
 import { guestMoneyOf, type PembayaranTamu } from '@/lib/order/guest-payment';
+import { parseStoredTime } from '@/lib/time';
 import { belumLunas, type OrderRow } from '@/services/order/ground/order-row';
+import { takenByQris } from './qris-money';
 
 /** A payment with the orders on which the dishes stand that it is for, wherever those were moved. */
 export interface Claim {
@@ -18,11 +21,22 @@ export const readClaims = (payments: readonly PembayaranTamu[]): Promise<Claim[]
 
 /** The orders that the payment is for as they are now, the oldest first, and whether all of them are here. */
 export async function readOrdersNow(payment: PembayaranTamu): Promise<Pick<Claim, 'orders' | 'isHere'>> {
-  const { orders, isHere } = await readWhereMoved(payment.nota);
-  const named = orders.filter(({ id }) => payment.nota.includes(id));
+  const { orders: found, isHere } = await readWhereMoved(payment.nota);
+  const isNamed = ({ id }: OrderRow) => payment.nota.includes(id);
+  const orders = found.filter((order) => isNamed(order) || !wasPaidBefore(order, payment));
+  const named = orders.filter(isNamed);
   const cost = named.reduce((sum, { total }) => sum + (total ?? 0), 0);
-  // What had left them before the guest paid was never asked for.
-  return { orders: cost === guestMoneyOf(payment) ? named : orders, isHere };
+  if (cost !== guestMoneyOf(payment)) return { orders, isHere };
+  // What had left them before the guest paid was never asked for, unless it was paid by QRIS since: that may be hers.
+  const others = orders.filter((order) => !isNamed(order));
+  return { orders: (await takenByQris(others)).length > 0 ? orders : named, isHere };
+}
+
+/** The guest's money can't have been counted for it, nor can it still be entered there. */
+function wasPaidBefore(order: OrderRow, { unheardUntil }: PembayaranTamu): boolean {
+  const { status, payment_method: method, updated_at: time } = order;
+  if (belumLunas(status) || method === 'credit' || !time || !unheardUntil) return false;
+  return parseStoredTime(time) < parseStoredTime(unheardUntil);
 }
 
 /** Where the dishes stand that were ordered with these. */
@@ -51,6 +65,11 @@ export const isFor = ({ orders }: Claim, orderId: string) => orders.some(({ id }
 /** Once all that it is for is paid or called off, a payment has nothing to say about what is ordered later. */
 export function isOpen({ orders, isHere }: Claim): boolean {
   return !isHere || orders.some(({ status }) => belumLunas(status));
+}
+
+/** Another tablet's payment counts, of which the server tells this one nothing more. */
+export function isRefused({ status, is_dirty: isUnsent, push_gagal: refusals }: OrderRow): boolean {
+  return !belumLunas(status) && isUnsent === 1 && (refusals ?? 0) >= BATAS_TOLAK;
 }
 
 /** Payments for the same orders can't be told apart: all with the one of this id, or for the order of this id. */

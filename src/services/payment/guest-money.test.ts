@@ -4,6 +4,7 @@ import { keepFilesInMemory } from '#test/files';
 import { cartOf, type Counter } from '#test/sale';
 import { getFirst, run } from '@/db/database';
 import type { PembayaranTamu } from '@/lib/order/guest-payment';
+import { serverNowIso } from '@/lib/server-clock';
 import { satukanTagihan } from '@/services/bills/bill-orders';
 import { gabungBillSemua } from '@/services/bills/merge-bills';
 import { bayarSebagian } from '@/services/bills/pay-part';
@@ -12,7 +13,7 @@ import { resumeOrderToCart } from '@/services/order/bill/resume-order';
 import { useAppStore } from '@/stores/app.store';
 import { useCartStore } from '@/stores/cart.store';
 import { assessGuestPayment } from './assess-guest-payment';
-import { findReceivedPayments, readGuestMoney, readGuestSurplus } from './guest-money';
+import { findReceivedPayments, guestMoneyAdvice, readGuestMoney, readGuestSurplus } from './guest-money';
 import type { PaymentInput } from './process-payment';
 
 let counter: Counter;
@@ -228,6 +229,44 @@ test('a payment is for what its order cost at that moment, not for what a friend
   expect(await assessGuestPayment(payment, null)).toMatchObject({ lunasQris: bill.id });
 });
 
+test.each<[string, { isKnownBefore: boolean }]>([
+  ['counts once, also where its bill costs as much again', { isKnownBefore: true }],
+  ['is none of what a friend has paid by QRIS before', { isKnownBefore: false }],
+])('money from a phone %s', async (_, { isKnownBefore }) => {
+  const bill = await order(2);
+  const beforeAll = serverNowIso();
+  const part = await divideOff(bill, 2, 1);
+  await take(part, BY_QRIS);
+  await gabungBillSemua(bill.id, [(await order(1)).id], counter.owner);
+  const unheardUntil = isKnownBefore ? beforeAll : new Date(Date.now() + 1000).toISOString();
+  const payment = { ...paid(bill.total, [bill], 'otomatis'), unheardUntil };
+  expect(await assessGuestPayment(payment, null)).toMatchObject({ jenis: isKnownBefore ? 'kasir' : 'siap' });
+  expect(await readGuestMoney(bill.id, [payment])).toMatchObject({
+    amount: bill.total - (isKnownBefore ? part.total : 0),
+    hasCard: !isKnownBefore,
+  });
+  const { text } = guestMoneyAdvice((await readGuestMoney(bill.id, [payment]))!, bill.total, true);
+  const question = /Rp\s[\d.]+ sudah dicatat di nota .+-0002\. Tanyakan apakah itu uang yang sama\./;
+  expect(question.test(text)).toBe(isKnownBefore);
+});
+
+test('only people know how much was taken on another tablet, whose payment the server has preferred', async () => {
+  const [first, second] = [await order(1), await order(2)];
+  const payment = paid(first.total + second.total, [first, second], 'otomatis');
+  await take(first, { method: 'credit' });
+  await run('UPDATE orders SET push_gagal = 3, is_dirty = 1 WHERE id = ?', [first.id]);
+  const money = (await readGuestMoney(second.id, [payment]))!;
+  expect(guestMoneyAdvice(money, second.total, true)).toEqual({
+    text: expect.stringMatching(
+      /sudah masuk\. Pembayaran nota .+-0001 ditolak pusat\. Tanyakan di tablet lain berapa uang tamu yang sudah dipakai\.$/,
+    ),
+    wayOn: null,
+  });
+  await take(second, BY_QRIS);
+  expect(await assessGuestPayment(payment, null)).toMatchObject({ lunasQris: second.id });
+  expect(await readGuestSurplus(second.id, [payment])).toBe(0);
+});
+
 test('what guests have paid too much goes back once, with the last part of their bill', async () => {
   const bill = await order(2);
   const payment = paid(bill.total + 9000, [bill]);
@@ -238,18 +277,19 @@ test('what guests have paid too much goes back once, with the last part of their
 });
 
 test('money for a bill that was put on account belongs to the debt, until it is entered there', async () => {
-  const bill = await order(1);
-  const payment = paid(bill.total, [bill]);
+  const [bill, other] = [await order(1), await order(2)];
+  const payment = paid(other.total + bill.total, [bill, other]);
   await take(bill, { method: 'credit' });
+  await take(other, BY_QRIS);
   expect(await assessGuestPayment(payment, null)).toMatchObject({
     jenis: 'selesai',
     alasan: 'Bill ini dicatat sebagai bon. Catat uangnya di Piutang (QRIS).',
-    bon: expect.stringMatching(/-0001$/),
+    bon: { number: expect.stringMatching(/-0001$/), amount: bill.total },
     lunasQris: null,
   });
   const [debt] = await listReceivables(counter.outlet.id);
   const { owner: userId, shiftId } = counter;
   const instalment = { userId, shiftId, amount: bill.total, method: 'qris', notes: null } as const;
   await recordReceivablePayment({ receivableId: debt!.id, ...instalment });
-  expect(await assessGuestPayment(payment, null)).toMatchObject({ jenis: 'selesai', lunasQris: bill.id });
+  expect(await assessGuestPayment(payment, null)).toMatchObject({ jenis: 'selesai', lunasQris: other.id });
 });

@@ -2,19 +2,19 @@ import { queryOptions } from '@tanstack/react-query';
 import { getFirst } from '@/db/database';
 import { marks } from '@/db/statements';
 import {
+  disputedGuestMoneyText,
   guestMoneyOf,
   guestMoneyText,
   paysFor,
   type GuestMoneyWay,
   type PembayaranTamu,
 } from '@/lib/order/guest-payment';
-import { guestPaymentProofText } from '@/lib/order/guest-payment-proof';
 import { readGuestBillId } from '@/services/bills/guest-bill';
 import { orderBillSummaries } from '@/services/order/bill/amounts-due';
 import { belumLunas, type OrderRow } from '@/services/order/ground/order-row';
 import { assessGuestPayment } from './assess-guest-payment';
-import { isFor, isOpen, ordersOf, readClaims, togetherWith } from './guest-claims';
-import { readQrisMoney } from './qris-money';
+import { isFor, isOpen, isRefused, ordersOf, readClaims, togetherWith } from './guest-claims';
+import { takenByQris } from './qris-money';
 
 /** What guests have paid from their phones, as the checkout of one of their orders has to count it. */
 export interface GuestMoney {
@@ -23,6 +23,10 @@ export interface GuestMoney {
   amount: number;
   /** The payment's own card settles the order as soon as the checkout has left it. */
   hasCard: boolean;
+  /** The number of an order that was paid elsewhere, too: only people there know how much of it they took. */
+  disputed: string | null;
+  /** QRIS money for dishes that had left the guests' own orders. It is taken for theirs, but may have been a friend's. */
+  counted: { number: string; amount: number } | null;
 }
 
 export const guestMoneyQuery = (orderId: string, payments: readonly PembayaranTamu[]) =>
@@ -43,10 +47,12 @@ export async function readGuestMoney(
   if (claims.length === 0) return null;
   const payments = claims.map(({ payment }) => payment);
   const others = ordersOf(claims).filter(({ id }) => id !== orderId);
+  const disputed = others.find(isRefused)?.local_order_number ?? null;
   const unpaid = others.filter(({ status }) => belumLunas(status)).map(({ id }) => id);
   const due = await orderBillSummaries([orderId, ...unpaid], false);
   const owed = sum(unpaid.map((id) => due.get(id)?.totalSemua ?? 0)) + (await leftOnAccount(others));
   const taken = sum(await takenByQris(others));
+  const strange = others.filter(({ id }) => !payments.some(({ nota }) => nota.includes(id)));
   const [only, ...more] = payments;
   const hasCard =
     more.length === 0 &&
@@ -56,20 +62,30 @@ export async function readGuestMoney(
   const there = Math.max(0, sum(payments.map(guestMoneyOf)) - owed - taken);
   // What is too much goes back once, with the last of their orders.
   const amount = unpaid.length > 0 ? Math.min(there, due.get(orderId)?.totalSemua ?? 0) : there;
-  return { payments, amount, hasCard };
+  return { payments, amount, hasCard, disputed, counted: await findCounted(strange) };
+}
+
+async function findCounted(orders: readonly OrderRow[]): Promise<GuestMoney['counted']> {
+  for (const order of orders) {
+    const amount = sum(await takenByQris([order]));
+    if (amount > 0) return { number: order.local_order_number, amount };
+  }
+  return null;
 }
 
 /** What the checkout says of it, and how it goes on. */
 export function guestMoneyAdvice(
-  { payments, amount, hasCard }: GuestMoney,
+  { payments, amount, hasCard, disputed, counted }: GuestMoney,
   toPay: number,
   mayMix: boolean,
 ): { text: string; wayOn: GuestMoneyWay | null } {
+  if (disputed) return { text: disputedGuestMoneyText(payments, disputed), wayOn: null };
   const [left, back] = [Math.max(0, toPay - amount), Math.max(0, amount - toPay)];
   const rest = amount > 0 && mayMix ? 'campuran' : null;
   const whole = hasCard && payments[0]!.nominal === toPay ? 'kartu' : 'qris';
   const wayOn = toPay <= 0 ? null : left > 0 ? rest : whole;
-  return { text: guestMoneyText(payments, { left, back, wayOn }), wayOn };
+  const isEven = left === 0 && back === 0;
+  return { text: guestMoneyText(payments, { left, back, wayOn, counted: isEven ? null : counted }), wayOn };
 }
 
 /** The payments that have just been received with the last of their orders: exactly their sum came by QRIS. */
@@ -98,17 +114,9 @@ export async function readGuestSurplus(id: string, listed: readonly PembayaranTa
   if (claims.some(isOpen)) return 0;
   const orders = ordersOf(claims);
   const taken = sum(await takenByQris(orders));
-  if (taken === 0) return 0;
+  if (taken === 0 || orders.some(isRefused)) return 0;
   const came = sum(claims.map(({ payment }) => guestMoneyOf(payment)));
   return Math.max(0, came - taken - (await leftOnAccount(orders)));
-}
-
-/** Each amount, without what another guest's payment has settled by itself. */
-async function takenByQris(orders: readonly OrderRow[]): Promise<number[]> {
-  const paid = orders.filter(
-    ({ status, payment_proof_image: proof }) => status === 'paid' && !guestPaymentProofText(proof),
-  );
-  return (await readQrisMoney(paid.map(({ id }) => id))).map(({ amount }) => amount);
 }
 
 /** What the money is to be entered for, too. */

@@ -27,7 +27,7 @@ async function decideOn(till: Till, payment: PembayaranTamu, { selesai }: Keadaa
     await app.tolakBayarTamu(payment, 'Uang belum masuk');
     return 'no money has come';
   }
-  if (selesai?.bon) return enterForDebt(till, payment);
+  if (selesai?.bon) return enterForDebt(till, payment, selesai.bon);
   if (selesai) return giveBack(till, payment, selesai.lunasQris);
   if (await app.terimaBayarTamu(payment, payment.jenis === 'otomatis')) return 'settles the bill';
   const [open] = await app.query<{ id: string }>(
@@ -55,16 +55,17 @@ async function giveBack(till: Till, payment: PembayaranTamu, paidByQris: string 
   return `gives ${back} back`;
 }
 
-/** For the debt that it was meant for, if there is still one; each rupiah once. */
-async function enterForDebt({ app, counter, room }: Till, payment: PembayaranTamu): Promise<string> {
-  const { id, nominal, nota, nama } = payment;
-  const guests = guestsNamed(room, nama);
+/** As much as the card says, but each rupiah once. */
+async function enterForDebt(
+  { app, counter, room }: Till,
+  payment: PembayaranTamu,
+  { number, amount: told }: { number: string; amount: number },
+): Promise<string> {
+  const { id, nominal } = payment;
   const entered = room.entered.get(id) ?? 0;
-  const debts = (await app.listReceivables(counter.outlet.id)).filter(
-    ({ customer_name: name, status }) => guests.isTheirs(name) && status !== 'settled',
-  );
-  const debt = debts.find(({ order_id }) => nota.includes(order_id ?? '')) ?? debts[0];
-  const amount = debt ? Math.min(nominal - entered, debt.amount - (debt.paid_amount ?? 0)) : 0;
+  const amount = Math.min(told, nominal - entered);
+  const debts = await app.listReceivables(counter.outlet.id);
+  const debt = debts.find(({ order_number: order }) => order === number);
   if (!debt || amount === 0) {
     await app.selesaiManualBayarTamu(payment, `${entered} dicatat di piutang`);
     return 'has entered it';

@@ -1,5 +1,6 @@
 import { textOf } from '@/lib/parse-object';
 import { askByPhone, orderByPhone, payByPhone, type PhoneBill } from '#test/central-server/guest-phones';
+import type { ServerGuestPayment } from '#test/central-server/guest-payments';
 import { isSettledHere, addLine } from '#test/central-server/sync/new-bill';
 import type { Row } from '#test/central-server/sync/records';
 import { derived } from '#test/central-server/sync/sums';
@@ -49,10 +50,15 @@ export class Guests {
       .filter(({ order_id }) => paid.some(({ id }) => id === order_id))
       .map((debt) => derived(records, 'receivables', debt));
     const cost = paid.reduce((sum, { total }) => sum + Number(total), 0);
-    const owed = debts.reduce(
-      (sum, { amount, paid_amount }) => sum + Number(amount) - Number(paid_amount),
-      0,
-    );
+    const owed = debts.reduce((sum, { id, amount, paid_amount: paid }) => {
+      // Whoever has just entered an instalment knows of it before the server does.
+      const known = this.room.tills.map(({ tablet }) =>
+        Number(
+          tablet.database.selectValue('SELECT paid_amount FROM receivables WHERE id = ?', [textOf(id)]) ?? 0,
+        ),
+      );
+      return sum + Number(amount) - Math.max(Number(paid), ...known);
+    }, 0);
     // Where nothing has become of their order, it is there for the next one.
     const kept = this.deposits.filter(({ orderId }) => !paid.some(({ id }) => id === orderId));
     return this.given - this.returned - cost + owed - kept.reduce((sum, { amount }) => sum + amount, 0);
@@ -78,12 +84,21 @@ export class Guests {
     return this.orders.some(({ id }) => !isSettledHere(this.room.business, id));
   }
 
+  /** Whatever they have paid by phone still waits for somebody. */
+  get isUndecided(): boolean {
+    return this.#known.every(({ hasil }) => hasil === null);
+  }
+
   /** All that they have ordered is on this order, and nobody else can know of other payments. */
   isAllOn(orderId: string, payments: readonly string[] = []): boolean {
-    const { business, arrived } = this.room;
     const others = this.orders.filter(({ id, status }) => id !== orderId && status !== 'cancelled');
-    const known = business.guestPayments.filter(({ id, nama }) => this.isTheirs(nama) && arrived.has(id));
-    return others.length === 0 && known.every(({ id }) => payments.includes(id));
+    return others.length === 0 && this.#known.every(({ id }) => payments.includes(id));
+  }
+
+  /** What has come from their phones, as the central server knows it. */
+  get #known(): ServerGuestPayment[] {
+    const { business, arrived } = this.room;
+    return business.guestPayments.filter(({ id, nama }) => this.isTheirs(nama) && arrived.has(id));
   }
 
   order(): string {

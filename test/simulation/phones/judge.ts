@@ -3,13 +3,19 @@ import { formatRupiah } from '@/lib/money/money';
 import { textOf } from '@/lib/parse-object';
 import { guestsNamed, type Room } from './room';
 import type { Till } from './till';
+import { bookedTwice, readNotices } from './told';
+
+/** Of what a dish cost, beside the others of its bill. */
+const MOST_ROUNDED = 500;
 
 /** Where money or dishes are other than people know, and nobody was told of just that. */
 export async function findFaults(tills: readonly Till[], room: Room): Promise<string[]> {
   const { records } = room.business.sync;
   const orders = records.rows('orders');
   const open = orders.filter(({ status }) => status === 'open' || status === 'ready');
-  const told = await readNotices(tills, room);
+  const notices = await readNotices(tills);
+  const told = notices.map(({ text }) => text);
+  for (const { name, text } of notices) room.tell(`${name} reads: ${text}`);
   const refused = tills.flatMap(({ tablet }) =>
     tablet.database
       .selectValues(
@@ -21,8 +27,10 @@ export async function findFaults(tills: readonly Till[], room: Room): Promise<st
   return [
     ...room.faults,
     ...open.map(({ id, customer_name }) => `${textOf(customer_name)} never pays ${textOf(id)}`),
-    ...room.guests.flatMap(({ names, surplus }) =>
-      surplus === 0 ? [] : [`${names[0]} has paid ${surplus} too much, and nobody knows`],
+    ...room.guests.flatMap((guests) =>
+      guests.surplus === 0 || Math.abs(guests.surplus + bookedTwice(guests, told)) < MOST_ROUNDED
+        ? []
+        : [`${guests.names[0]} has paid ${guests.surplus} too much, and nobody knows`],
     ),
     ...(await Promise.all(tills.map(misnamedRefusals))).flat(),
     ...room.dishes.faults(
@@ -63,15 +71,4 @@ async function misnamedRefusals({ name, app, counter, booked }: Till): Promise<s
     .map(({ id, pembeli }) => `${pembeli} ${formatRupiah(booked.get(id)!.due)}`)
     .filter((payment) => !told.includes(payment) && !/^\d+ pembayaran/.test(told))
     .map((payment) => `${name} took ${payment}, and reads: ${told}`);
-}
-
-async function readNotices(tills: readonly Till[], room: Room): Promise<string[]> {
-  const texts = [];
-  for (const { name, app } of tills) {
-    for (const { pesan } of await app.listKeptNotices()) {
-      room.tell(`${name} reads: ${pesan}`);
-      texts.push(pesan);
-    }
-  }
-  return texts;
 }

@@ -80,14 +80,17 @@ export async function takeMoney(till: Till, orderId: string): Promise<string> {
 }
 
 /** What the cashier makes of the notice. */
-function settle({ app, room }: Till, { due }: Bill, advice: Advice | null): Settlement | null {
+function settle(till: Till, bill: Bill, advice: Advice | null): Settlement | null {
+  const { due } = bill;
+  const { app, room } = till;
   const { text = '', payments: guestPayments } = advice ?? {};
-  const inCash = { input: { method: 'cash', received: due }, taken: due, back: 0 } as const;
+  const whole = { input: inCash(due), taken: due, back: 0 };
   // Some don't look there.
   if (!advice || room.random(10) === 0) {
-    return !advice && room.random(8) === 0 ? { ...inCash, input: { method: 'credit' }, taken: 0 } : inCash;
+    return !advice && room.random(8) === 0 ? { ...whole, input: { method: 'credit' }, taken: 0 } : whole;
   }
   if (text.includes('selesaikan dari kartu')) return null;
+  if (text.includes('Tanyakan')) return settleAsTold(till, bill);
   const left = rupiahIn(text, /sisanya (Rp\s[\d.]+)/);
   const back = rupiahIn(text, /(Rp\s[\d.]+) kembali/);
   if (/agih sisanya/.test(text)) {
@@ -102,8 +105,20 @@ function settle({ app, room }: Till, { due }: Bill, advice: Advice | null): Sett
   // It names no way: what is left comes by QRIS, too.
   return left > 0 && left < due
     ? { input: { ...byQris, guestPayments: [] }, taken: left, back }
-    : { ...inCash, back };
+    : { ...whole, back };
 }
+
+/** The guests, and whoever has taken money for them before, know what is left of theirs. */
+function settleAsTold({ app, room }: Till, { due, deposit }: Bill): Settlement {
+  const guests = guestsNamed(room, app.useCartStore.getState().customerName);
+  const left = due - Math.min(due, Math.max(0, guests.surplus));
+  if (left === due) return { input: inCash(due), taken: due, back: 0 };
+  return left > 0 && deposit === 0
+    ? { input: { method: 'split', parts: partsOf(app, due - left, left) }, taken: left, back: 0 }
+    : { input: { method: 'qris', proof: photo() }, taken: left, back: 0 };
+}
+
+const inCash = (received: number) => ({ method: 'cash', received }) as const;
 
 async function pay(
   { app, counter, room, booked }: Till,
@@ -115,15 +130,18 @@ async function pay(
   const guests = guestsNamed(room, cart.customerName);
   const debtor = { customerId: null, name: cart.customerName, phone: '', due: '' };
   const shown = { deposit, tip: 0, tippedId: null, debtor, outletId: outlet.id, userId, shiftId };
+  // Who has no network may take money for a bill that was settled elsewhere.
+  const { isUndecided } = guests;
   await room.dishes.pay(
     cart.items.map(({ line_id: id, quantity }) => ({ id, quantity })),
     () => app.processPayment({ ...shown, cart, totals, toPay: due }, input),
   );
-  booked.set(orderId, { due, back });
+  booked.set(orderId, { due, taken, back });
   guests.given += taken;
   guests.returned += back;
   const isPaidOnce = room.tills.filter((till) => till.booked.has(orderId)).length === 1;
-  const isClear = input.method !== 'credit' && isPaidOnce && guests.isAllOn(orderId, input.guestPayments);
+  const isClear =
+    isUndecided && input.method !== 'credit' && isPaidOnce && guests.isAllOn(orderId, input.guestPayments);
   if (isClear && guests.surplus !== 0) {
     room.faults.push(`${orderId} was paid as the checkout says, and its guests have ${guests.surplus} left`);
   }

@@ -6,8 +6,8 @@ import type { Room } from './room';
 /** A tablet, and somebody who does what its screens say. */
 export class Till {
   isOffline = false;
-  /** By order: all money for it, and what guests got back of it. */
-  readonly booked = new Map<string, { due: number; back: number }>();
+  /** By order: all money for it, what guests gave at the till, and what they got back. */
+  readonly booked = new Map<string, { due: number; taken: number; back: number }>();
 
   constructor(
     readonly name: string,

@@ -52,7 +52,11 @@ export function GuestPaymentCard({
         {isSaid && !selesai && ' · Periksa mutasi QRIS di aplikasi bank atau merchant dulu.'}
       </p>
       {alasan && <p className="text-label font-tegas text-awas">{alasan}</p>}
-      {selesai?.bon && <p className="text-label">Bonnya di nota {selesai.bon}.</p>}
+      {selesai?.bon && (
+        <p className="text-label">
+          {formatRupiah(selesai.bon.amount)} untuk bon di nota {selesai.bon.number}.
+        </p>
+      )}
       {surplus > 0 && <p className="text-label font-tebal">{formatRupiah(surplus)} kembali ke tamu.</p>}
       {selesai && !selesai.bon && (
         <p className="text-label">

@@ -45,6 +45,7 @@ import { heldRefusals, settleByHand } from '#test/central-server/sync/reconcilia
 import { preOrder, reservationOf, reserveTable } from '#test/reservations';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import * as bills from './bills/join-bill';
+import { MAYBE_SAME_MONEY } from './ground/pending-money';
 import { readPullHoldStatus } from './pull/held-rows';
 import { pullFromServer } from './pull/pull.service';
 import { listFailedPushOrders, requeueFailedOrders, requeueFailedRows } from './push/refusals';
@@ -734,6 +735,30 @@ test('a dish that was called off here, and paid on another bill to which the ser
   records.change('orders', 'baru', { notes: 'Terima kasih' });
   await sync();
   expect(await listKeptNotices()).toEqual([]);
+});
+
+test.each([
+  ['where QRIS was a part of it', 'qris', true],
+  ['but not for what came by card and in cash', 'edc', false],
+])('whoever gives some of a mixed payment back looks at the bank first, %s', async (_, method, looks) => {
+  const { records } = server.business.sync;
+  storeBill();
+  await sync();
+  await cancelOrder(undoing('nota'));
+  const pembayaran = [method, 'cash'].map((metode, index) => ({
+    id: `bagian-${index}`,
+    urutan: index + 1,
+    metode,
+    jumlah: 2500,
+  }));
+  const sale = { id: 'baru', status: 'paid', payment_method: 'split', pembayaran, shift_id: counter.shiftId };
+  const bill = { local_order_number: 'B-2', subtotal: 5000, total: 5000, struk_kode: 'lain' };
+  records.store('orders', { ...records.find('orders', 'nota')!.data, ...sale, ...bill });
+  records.change('order_items', 'teh', { order_id: 'baru' });
+  await sync(2);
+  const [notice] = await listKeptNotices();
+  expect(notice!.pesan).toMatch(/Retur Sebagian di nota B-2/);
+  expect(notice!.pesan.includes(MAYBE_SAME_MONEY)).toBe(looks);
 });
 
 test.each<[string, () => Promise<unknown>]>([

@@ -17,6 +17,8 @@ export interface BillsHere {
   outlets: Map<unknown, Tables['outlets']>;
   /** Whose drawer a shift's money lies in. */
   drawers: ReadonlyMap<unknown, string>;
+  /** Paid in several ways, one of them QRIS. */
+  byQris: ReadonlySet<unknown>;
   released: ReadonlySet<string>;
   /** What was taken off the bills that hold these portions, as a whole. */
   discounted: ReadonlyMap<unknown, number>;

@@ -14,7 +14,7 @@ export type BillTrouble =
   | (Portion & { kind: 'overpaid' | 'missing' | 'late'; quantity: number })
   | { kind: 'discount'; order: PulledRow; amount: number; mayBeMeant?: boolean };
 
-const NOTHING_KNOWN = { drawers: new Map(), discounted: new Map() };
+const NOTHING_KNOWN = { drawers: new Map(), byQris: new Set(), discounted: new Map() };
 
 /**
  * One for each bill and matter, with who and how much. Money that goes back is told for each dish alone: tablets hear of
@@ -22,7 +22,7 @@ const NOTHING_KNOWN = { drawers: new Map(), discounted: new Map() };
  */
 export function billNotices(
   troubles: readonly BillTrouble[],
-  { drawers, discounted }: Pick<BillsHere, 'drawers' | 'discounted'> = NOTHING_KNOWN,
+  { drawers, byQris, discounted }: Pick<BillsHere, 'drawers' | 'byQris' | 'discounted'> = NOTHING_KNOWN,
 ): KeptNotice[] {
   const worthOf = (dish: Portion & { quantity: number }) => paidFor(dish, discounted.get(dish.order.id) ?? 0);
   // Nobody gets money back for a present.
@@ -74,9 +74,15 @@ export function billNotices(
       guest,
       number: textOf(order.local_order_number),
       method: textOf(order.payment_method),
+      isByQris: order.payment_method === 'qris' || byQris.has(order.id) || hasQrisPart(order),
       drawer: drawers.get(order.shift_id) ?? 'kasir',
     });
   });
+}
+
+/** The parts of a payment that has just come from the server stand in its own list. */
+function hasQrisPart({ pembayaran: parts }: PulledRow): boolean {
+  return (typeof parts === 'string' ? parts : JSON.stringify(parts ?? '')).includes('"qris"');
 }
 
 function matterOf(trouble: BillTrouble): string {

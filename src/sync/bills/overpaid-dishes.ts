@@ -19,6 +19,8 @@ export interface OverpaidDish {
   guest: string;
   number: string;
   method: string;
+  /** Some of the money, which may be the same that was taken elsewhere. */
+  isByQris?: boolean;
   drawer: string;
 }
 
@@ -44,14 +46,15 @@ export function overpaidNotice(
 }
 
 /** As the return then says it. */
-function wayBack({ guest, number, method, drawer }: OverpaidDish, worth: number): string {
+function wayBack({ guest, number, method, isByQris, drawer }: OverpaidDish, worth: number): string {
   const amount = formatRupiah(worth);
   const entry = `lewat Retur Sebagian di nota ${number}`;
   if (method === 'credit') return `Kembalikan menunya ${entry}, supaya bonnya turun ${amount}.`;
   if (method === 'saldo') return `Kembalikan ${amount} ke saldonya lewat Kasir web, nota ${number}.`;
   const isCash = ['', 'cash', 'split'].includes(method);
   const way = isCash ? `dari laci ${drawer}` : `lewat ${paymentMethodLabel(method)}`;
-  const advice = method === 'qris' ? ` ${MAYBE_SAME_MONEY}` : '';
+  // Older notices say so only by the method.
+  const advice = (isByQris ?? method === 'qris') ? ` ${MAYBE_SAME_MONEY}` : '';
   return `Kembalikan ${amount} kepada ${guest} ${way}. Catat ${entry}.${advice}`;
 }
 

@@ -42,7 +42,7 @@ export async function readFacts(read: Query, joined: string[], families: string[
     .map(({ order }) => textOf(order.id));
   const ids = [...new Set([...joined, ...open])];
   const orderIds = JSON.stringify([...new Set(portions.map(({ order }) => order.id))]);
-  const [paid, local, told, outlets, drawers, released, discounted, obstacles] = await Promise.all([
+  const [paid, local, told, outlets, drawers, byQris, released, discounted, obstacles] = await Promise.all([
     readPaidLines(read, portions),
     readCopies(read, ids),
     readToldBills(ids, read),
@@ -50,6 +50,11 @@ export async function readFacts(read: Query, joined: string[], families: string[
     read<{ id: string; name: string }>(
       'SELECT shifts.id, users.name FROM shifts JOIN users ON users.id = shifts.user_id WHERE closed_at IS NULL OR closed_at > ?',
       [new Date(Date.now() - DAY_MS).toISOString()],
+    ),
+    read<{ id: string }>(
+      `SELECT order_id AS id FROM order_payments
+       WHERE metode = 'qris' AND order_id IN (SELECT value FROM json_each(?))`,
+      [orderIds],
     ),
     read<{ id: string }>(
       'SELECT discount_id AS id FROM potongan_dilepas WHERE order_id IN (SELECT value FROM json_each(?))',
@@ -71,6 +76,7 @@ export async function readFacts(read: Query, joined: string[], families: string[
     paidElsewhere: await readPaidElsewhere(read),
     outlets: new Map(outlets.map((outlet) => [outlet.id, outlet])),
     drawers: new Map(drawers.map(({ id, name }) => [id, name])),
+    byQris: new Set(byQris.map(({ id }) => id)),
     released: new Set(released.map(({ id }) => id)),
     discounted: new Map(discounted.map(({ id, amount }) => [id, amount])),
     obstacles,

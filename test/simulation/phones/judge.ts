@@ -3,7 +3,7 @@ import { formatRupiah } from '@/lib/money/money';
 import { textOf } from '@/lib/parse-object';
 import { guestsNamed, type Room } from './room';
 import type { Till } from './till';
-import { bookedTwice, readNotices } from './told';
+import { maybeBookedTwice, readNotices } from './told';
 
 /** Of what a dish cost, beside the others of its bill. */
 const MOST_ROUNDED = 500;
@@ -28,7 +28,7 @@ export async function findFaults(tills: readonly Till[], room: Room): Promise<st
     ...room.faults,
     ...open.map(({ id, customer_name }) => `${textOf(customer_name)} never pays ${textOf(id)}`),
     ...room.guests.flatMap((guests) =>
-      guests.surplus === 0 || Math.abs(guests.surplus + bookedTwice(guests, told)) < MOST_ROUNDED
+      guests.surplus === 0 || isSumOfSome(-guests.surplus, maybeBookedTwice(guests, notices))
         ? []
         : [`${guests.names[0]} has paid ${guests.surplus} too much, and nobody knows`],
     ),
@@ -59,6 +59,11 @@ export async function findFaults(tills: readonly Till[], room: Room): Promise<st
       },
     ),
   ];
+}
+
+function isSumOfSome(sum: number, [first, ...others]: readonly number[]): boolean {
+  if (first === undefined) return false;
+  return Math.abs(sum - first) < MOST_ROUNDED || isSumOfSome(sum - first, others) || isSumOfSome(sum, others);
 }
 
 /** Whoever hears that a payment was refused gives back what it says. */

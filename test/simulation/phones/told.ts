@@ -1,9 +1,16 @@
+import { groupBy } from '@/lib/group-by';
 import { MAYBE_SAME_MONEY } from '@/sync/ground/pending-money';
 import type { Guests } from './guests';
 import type { Till } from './till';
 
-/** What stands on the tills for people to do. */
-export async function readNotices(tills: readonly Till[]): Promise<{ name: string; text: string }[]> {
+export interface Notice {
+  /** On whose screen it stands. */
+  name: string;
+  text: string;
+}
+
+/** What the tills tell people to do. */
+export async function readNotices(tills: readonly Till[]): Promise<Notice[]> {
   const notices = await Promise.all(
     tills.map(async ({ name, app }) =>
       (await app.listKeptNotices()).map(({ pesan: text }) => ({ name, text })),
@@ -12,13 +19,15 @@ export async function readNotices(tills: readonly Till[]): Promise<{ name: strin
   return notices.flat();
 }
 
-/** What two tablets have taken the same transfer for: whoever looks at the bank books that much back, and gives nothing. */
-export function bookedTwice({ isTheirs }: Guests, told: readonly string[]): number {
-  return [...new Set(told)]
-    .filter((text) => text.includes(MAYBE_SAME_MONEY))
-    .map((text) => /Kembalikan (Rp\s[\d.]+) kepada (.+?) lewat QRIS/.exec(text))
-    .reduce(
-      (sum, found) => sum + (found && isTheirs(found[2]) ? Number(found[1]!.replace(/\D/g, '')) : 0),
-      0,
-    );
+/**
+ * For which two tablets may have taken the same transfer: whoever looks at the bank books that back, and gives nothing.
+ * Both tills may tell of the same dish, but one till tells of each once.
+ */
+export function maybeBookedTwice({ isTheirs }: Guests, notices: readonly Notice[]): number[] {
+  const asked = notices.filter(({ text }) => text.includes(MAYBE_SAME_MONEY));
+  return [...groupBy(asked, ({ text }) => text)].flatMap(([text, same]) => {
+    const [, amount = '', guest] = /Kembalikan (Rp\s[\d.]+) kepada (.+?) (?:lewat|dari) /.exec(text) ?? [];
+    const dishes = [...groupBy(same, ({ name }) => name).values()].map(({ length }) => length);
+    return isTheirs(guest) ? Array<number>(Math.max(...dishes)).fill(Number(amount.replace(/\D/g, ''))) : [];
+  });
 }

@@ -15,15 +15,11 @@ import type { KitchenCard, KitchenCardItem } from '@/lib/kitchen/kitchen-cards';
 import { dishName } from '@/lib/order/dish-name';
 import { toOwnTime } from '@/lib/server-clock';
 import { IS_DIVIDED_SQL, withoutDoubled } from './doubled-dishes';
-
-/** How long a paid order stays on the display. */
-export const KITCHEN_PAID_WINDOW_HOURS = 24;
-const HOUR_MS = 60 * 60_000;
+import { IS_PAID_SINCE_SQL, paidSince } from './paid-orders';
 
 /**
  * A dish without a station shows at each of them: it was there before there were stations. So does one whose
  * station is closed, or another outlet's, and one that this tablet's menu doesn't have: nobody here would make it.
- * Times are written in several ways, which an index can tell apart only by their day.
  */
 const KITCHEN_ORDERS_SQL = `SELECT o.id AS order_id, o.local_order_number, o.order_type, o.status AS order_status,
     meja.table_number, ${GAME_TABLE_SQL} AS arena_meja,
@@ -36,8 +32,7 @@ const KITCHEN_ORDERS_SQL = `SELECT o.id AS order_id, o.local_order_number, o.ord
   LEFT JOIN menu_items AS menu ON menu.id = oi.menu_item_id
   LEFT JOIN dining_tables AS meja ON meja.id = o.table_id
   WHERE o.outlet_id = ?1
-    AND (o.${UNPAID_STATUS_SQL} OR (+o.status = 'paid' AND o.refunded_at IS NULL
-      AND o.created_at >= date(?2, '-1 day') AND datetime(o.created_at) >= datetime(?2)))
+    AND (o.${UNPAID_STATUS_SQL} OR ${IS_PAID_SINCE_SQL})
     AND COALESCE(oi.status, 'pending') <> 'served' AND COALESCE(oi.cancelled, 0) = 0
     AND oi.quantity - ${REFUNDED_QTY_SQL} > 0 AND COALESCE(menu.jenis_item, '') <> 'jasa'
     AND (?3 IS NULL OR menu.kitchen_id = ?3 OR NOT EXISTS (SELECT 1 FROM kitchens AS stasiun
@@ -63,8 +58,7 @@ export const kitchenOrdersQuery = (outletId: string, stationId: string | null) =
 
 /** What the kitchen has to make and to hand out, the oldest first; with a station only what concerns it. */
 export async function loadKitchenOrders(outletId: string, stationId: string | null): Promise<KitchenCard[]> {
-  const since = new Date(Date.now() - KITCHEN_PAID_WINDOW_HOURS * HOUR_MS).toISOString();
-  const values = [outletId, since, stationId];
+  const values = [outletId, paidSince(), stationId];
   const rows = await bacaSerentak(async (read) =>
     withoutDoubled(await read<Row>(KITCHEN_ORDERS_SQL, values), read),
   );

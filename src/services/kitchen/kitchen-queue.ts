@@ -13,6 +13,7 @@ import {
 } from '@/db/order-status';
 import { marks } from '@/db/statements';
 import { toOwnTime } from '@/lib/server-clock';
+import { IS_PAID_SINCE_SQL, paidSince } from './paid-orders';
 
 /** A dish that still has to be made. */
 export interface QueueLine {
@@ -57,9 +58,8 @@ export interface UnmadeLine {
 /** Besides the bills, what guests have paid by phone: no counter has it in its hands. */
 const QUEUE_SQL = `FROM orders AS o JOIN order_items AS oi ON oi.order_id = o.id
   LEFT JOIN dining_tables AS meja ON meja.id = o.table_id
-  WHERE o.outlet_id = ? AND ${NOT_YET_MADE_SQL}
-    AND (o.${UNPAID_STATUS_SQL} OR (o.status = 'paid' AND o.refunded_at IS NULL AND o.asal_pusat = 1
-      AND COALESCE(o.owner_device_id, '') = '' AND datetime(o.created_at) >= datetime('now', '-24 hours')))`;
+  WHERE o.outlet_id = ?1 AND ${NOT_YET_MADE_SQL}
+    AND (o.${UNPAID_STATUS_SQL} OR (${IS_PAID_SINCE_SQL} AND o.asal_pusat = 1 AND COALESCE(o.owner_device_id, '') = ''))`;
 
 export const kitchenQueueQuery = (outletId: string) =>
   queryOptions({
@@ -86,13 +86,16 @@ export async function daftarAntrean(outletId: string): Promise<QueueLine[]> {
        ${GAME_TABLE_SQL} AS arena_meja,
        ${DISPATCHED_SQL} AS dikirim, ${MADE_PORTIONS_SQL} AS porsi, ${IS_ADDITION_SQL} AS tambahan
      ${QUEUE_SQL} ORDER BY datetime(dikirim), o.created_at, oi.rowid`,
-    [outletId],
+    [outletId, paidSince()],
   );
   return rows.map((row) => ({ ...row, dikirim: toOwnTime(row.dikirim), tambahan: row.tambahan === 1 }));
 }
 
 export async function hitungAntrean(outletId: string): Promise<number> {
-  return (await getFirst<{ jumlah: number }>(`SELECT COUNT(*) AS jumlah ${QUEUE_SQL}`, [outletId]))!.jumlah;
+  return (await getFirst<{ jumlah: number }>(`SELECT COUNT(*) AS jumlah ${QUEUE_SQL}`, [
+    outletId,
+    paidSince(),
+  ]))!.jumlah;
 }
 
 /** What of these orders isn't made yet, the oldest first. */

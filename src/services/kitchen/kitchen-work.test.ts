@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, onTestFinished, test } from 'vitest';
-import { openTestDatabase } from '#test/database';
+import { openTestDatabase, stepsOf } from '#test/database';
 import { promotion } from '#test/promotions';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import { getFirst, query, run, runBatch } from '@/db/database';
@@ -223,6 +223,33 @@ test('what is paid, returned or a service is asked for as long as somebody waits
   await state('refunded_at = NULL');
   await run("UPDATE menu_items SET jenis_item = 'jasa'");
   expect(await counts()).toEqual([0, 0]);
+});
+
+test('what was paid today is made, though the clock of one of the tablets is a day off', async () => {
+  const { orderId } = await saveOrder(cashSale(counter, await cartOf(1)));
+  const yesterday = new Date(Date.now() - 25 * 60 * 60_000).toISOString();
+  await run('UPDATE orders SET created_at = ?', [yesterday]);
+  expect((await cards()).map(({ id }) => id)).toEqual([orderId]);
+  await run('UPDATE order_items SET created_at = ?', [yesterday]);
+  expect(await cards()).toEqual([]);
+  // Here it is a day too late.
+  recallClockLead(JSON.stringify({ ms: -24 * 60 * 60_000, seenAt: 0 }));
+  onTestFinished(() => recallClockLead(null));
+  expect((await cards()).map(({ id }) => id)).toEqual([orderId]);
+});
+
+test('the sales of years don’t hold up the queue', async () => {
+  await openBill(1);
+  const count = () => hitungAntrean(counter.outlet.id);
+  const steps = async () => Math.max(...(await stepsOf(count)).values());
+  const before = await steps();
+  await run(
+    `INSERT INTO orders (id, local_order_number, order_type, outlet_id, status, created_at)
+     WITH RECURSIVE numbers(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM numbers WHERE i < 1000)
+     SELECT 'lama' || i, i, 'takeaway', ?, 'paid', '2025-01-01T05:00:00.000Z' FROM numbers`,
+    [counter.outlet.id],
+  );
+  expect(await steps()).toBeLessThan(2 * before);
 });
 
 describe('a dish that can’t be made', () => {

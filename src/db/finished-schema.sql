@@ -960,7 +960,7 @@ CREATE TABLE kot_tercetak (
 CREATE TABLE kot_nota (
   order_id TEXT PRIMARY KEY,
   dibuat TEXT
-, meja TEXT);
+, meja TEXT, meja_sebelum TEXT);
 CREATE INDEX idx_kot_tercetak_order ON kot_tercetak (order_id);
 CREATE TABLE reservasi_barang (
   id TEXT PRIMARY KEY,

@@ -397,6 +397,7 @@ export interface Tables {
     order_id: string;
     dibuat: string | null;
     meja: string | null;
+    meja_sebelum: string | null;
   };
   kot_tercetak: {
     order_item_id: string;

@@ -106,7 +106,12 @@ test('guests have paid for a dish on two tablets, and this one prints for both: 
   addLine(portionId({ id: rice, quantity: 2 }, [], 'sebagian'), 'Nasi Goreng', 1, 'sebagian');
   await syncNow(true);
   await until(() => ticketLines().length === 2);
-  expect(ticketLines()).toEqual(['1x NASI GORENG', '1x NASI GORENG']);
+  for (const id of ['semua', 'sebagian']) server.business.sync.records.change('orders', id, {});
+  guestOrders({ ...paid, id: 'berikut', local_order_number: 'K2-20260307-0002' });
+  addLine(newId(), 'Es Teh', 1, 'berikut');
+  await syncNow(true);
+  await until(() => ticketLines().includes('1x ES TEH'));
+  expect(ticketLines()).toEqual(['1x NASI GORENG', '1x NASI GORENG', '1x ES TEH']);
 });
 
 test('another tablet is named: this one stops and says so', async () => {

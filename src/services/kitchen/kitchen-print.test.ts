@@ -266,6 +266,9 @@ test('only the stations that know an order hear where its guests went, and once'
   expect(await printTableMove(bill)).toEqual({ status: 'tercetak', tujuan: ['bar'] });
   expect(bar.takeTexts()).toEqual([expect.stringMatching(`PINDAH MEJA[^]*Meja - -> Meja ${table!.nomor}\n`)]);
   expect([await printTableMove(bill), dapur.received]).toEqual([{ status: 'tidak-ada' }, []]);
+  // Another tablet has taken the money before it heard of that.
+  await run("UPDATE orders SET status = 'paid', table_id = NULL WHERE id = ?", [bill]);
+  expect(await printTableMove(bill)).toEqual({ status: 'tidak-ada' });
 });
 
 async function saveBill(dishes: Record<string, number>): Promise<string> {

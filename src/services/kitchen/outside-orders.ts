@@ -1,6 +1,5 @@
 import { bacaSerentak, query as readQuietly } from '@/db/background';
 import { runBatch } from '@/db/database';
-import { SERVED_AT_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
 import { OPEN_STATUSES } from '@/lib/order/order-values';
 import { serverNowIso } from '@/lib/server-clock';
@@ -9,7 +8,7 @@ import { adoptedOrdersStatements } from './adoption';
 import { hasStickers, listKitchenPrinters, loadKitchenPrintPlans } from './kitchen-plan';
 import { LABEL_BASELINE_GRACE_MS, syncLabelBaseline } from './label-baseline';
 import { readKotPrintRole, type KotPrintRole } from './printer-role';
-import { findJoinedTables } from './table-notices';
+import { findJoinedTables, HAS_MOVED_SQL } from './table-notices';
 import { isNumberedBy, KOT_WINDOW_MS, type OrderOrigin } from './whose-paper';
 
 const PRINTED_STATUSES: readonly (string | null)[] = [...OPEN_STATUSES, 'paid'];
@@ -38,7 +37,7 @@ export async function findOutsideOrdersToPrint(outletId: string, pullStartIso: s
   const since = new Date(Date.parse(serverNowIso()) - KOT_WINDOW_MS).toISOString();
   const orders = await readQuietly<PulledOrder>(
     `SELECT o.id, local_order_number, status, created_at, updated_at, owner_device_id, asal_pusat,
-       kot_nota.order_id IS NOT NULL AS isAdopted, kot_nota.meja <> ${SERVED_AT_SQL} AS hasMoved,
+       kot_nota.order_id IS NOT NULL AS isAdopted, ${HAS_MOVED_SQL} AS hasMoved,
        EXISTS (SELECT 1 FROM kot_tercetak WHERE order_id = o.id) AS hasPaper
      FROM orders AS o LEFT JOIN kot_nota ON kot_nota.order_id = o.id
      WHERE outlet_id = ? AND synced_at >= ? AND datetime(COALESCE(updated_at, created_at)) >= datetime(?) ORDER BY created_at`,

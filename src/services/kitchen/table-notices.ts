@@ -1,6 +1,6 @@
 import { getFirst, query, run, type Query } from '@/db/database';
 import { readOrderNumber } from '@/db/order-number';
-import { GAME_TABLE_SQL, SERVED_AT_SQL, UNDONE_STATUS_SQL } from '@/db/order-status';
+import { GAME_TABLE_SQL, SERVED_AT_SQL, UNDONE_STATUS_SQL, UNPAID_STATUS_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
 import { marks } from '@/db/statements';
 import { formatQtyTimes } from '@/lib/money/quantity';
@@ -13,6 +13,13 @@ import { cutsPaper, paperWidth } from '@/printing/printer-configs';
 import { printDocuments } from '@/printing/transport';
 import { listKitchenPrinters } from './kitchen-plan';
 import { afterPrintsOf, printEach, type KitchenPrintResult } from './kitchen-print.service';
+
+/**
+ * Whether the kitchen believes the guests of the order `o` elsewhere. Who took their money at their old table hadn't heard
+ * that they were led to another one.
+ */
+export const HAS_MOVED_SQL = `(kot_nota.meja <> ${SERVED_AT_SQL}
+  AND (o.${UNPAID_STATUS_SQL} OR kot_nota.meja_sebelum IS NOT ${SERVED_AT_SQL}))`;
 
 /** Orders whose guests others have led to another table's, as far as the kitchen knows: `asal` stands on `o` now. */
 const JOINED_SQL = `SELECT asal.id, o.id AS taker FROM orders AS asal JOIN kot_nota ON kot_nota.order_id = asal.id
@@ -34,12 +41,13 @@ export async function printWhereGuestsSit(orderId: string): Promise<KitchenPrint
 export async function printTableMove(orderId: string): Promise<KitchenPrintResult> {
   const place = await getFirst<{ told: string | null; now: string }>(
     `SELECT kot_nota.meja AS told, ${SERVED_AT_SQL} AS now FROM kot_nota
-     JOIN orders AS o ON o.id = kot_nota.order_id WHERE order_id = ? AND NOT o.${UNDONE_STATUS_SQL}`,
+     JOIN orders AS o ON o.id = kot_nota.order_id WHERE order_id = ? AND NOT o.${UNDONE_STATUS_SQL}
+       AND (kot_nota.meja IS NULL OR ${HAS_MOVED_SQL})`,
     [orderId],
   );
-  if (!place || place.told === place.now) return { status: 'tidak-ada' };
+  if (!place) return { status: 'tidak-ada' };
   // Told once: when it doesn't print, people are asked to say it.
-  await run('UPDATE kot_nota SET meja = ? WHERE order_id = ?', [place.now, orderId]);
+  await run('UPDATE kot_nota SET meja_sebelum = meja, meja = ? WHERE order_id = ?', [place.now, orderId]);
   if (place.told === null) return { status: 'tidak-ada' };
   return printTableMoveNotice(orderId, place.told || null, place.now || null);
 }

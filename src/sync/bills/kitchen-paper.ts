@@ -147,7 +147,7 @@ function placeStatements(
   if (isSame || !handled.has(id) || role.setelan.dariTablet) return [];
   return [
     {
-      statement: `UPDATE kot_nota SET meja = COALESCE((SELECT ${SERVED_AT_SQL} FROM orders AS o WHERE id = order_id), '')
+      statement: `UPDATE kot_nota SET meja_sebelum = meja, meja = COALESCE((SELECT ${SERVED_AT_SQL} FROM orders AS o WHERE id = order_id), '')
         WHERE order_id = ?`,
       values: [id],
     },

@@ -23,8 +23,9 @@ import { processPayment, type PartWithProof, type PaymentInput } from './process
 /** How often anything has waited for the database. */
 const turns = vi.hoisted(() => ({ taken: 0 }));
 vi.mock('@/db/turns', async (original) => {
-  const { createTurns } = await original<typeof Turns>();
+  const { createTurns, ...others } = await original<typeof Turns>();
   return {
+    ...others,
     createTurns: () => {
       const inTurn = createTurns();
       return <T>(lane: Turns.Lane, task: () => Promise<T>) => {

@@ -1,3 +1,4 @@
+import { isChargedTwice, type Charge } from '@/pages/kasir/checkout/charged-twice';
 import { splitBlocks } from '@/pages/kasir/checkout/split-blocks';
 import type { App } from '#test/simulation/program';
 
@@ -6,6 +7,8 @@ export interface Advice {
   text: string;
   /** Payments that it is about. */
   payments: readonly string[];
+  /** Whoever is about to charge the whole bill without having read it is asked first. */
+  asksBefore: (by: Charge) => boolean;
 }
 
 export async function readAdvice(
@@ -16,6 +19,10 @@ export async function readAdvice(
   if (!guestMoney) return null;
   const money = { total: due + deposit, deposit_amount: deposit };
   const { mix } = splitBlocks({ money, toPay: due, isLocked: false, isPartnered: false, ways: 2 });
-  const { text } = app.guestMoneyAdvice(guestMoney, due, !mix);
-  return { text, payments: guestMoney.payments.map(({ id }) => id) };
+  const { text, wayOn } = app.guestMoneyAdvice(guestMoney, due, !mix);
+  return {
+    text,
+    payments: guestMoney.payments.map(({ id }) => id),
+    asksBefore: (by) => isChargedTwice(guestMoney, due, by, wayOn, []),
+  };
 }

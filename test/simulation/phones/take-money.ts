@@ -24,6 +24,8 @@ interface Settlement {
   input: PaymentInput;
   taken: number;
   back: number;
+  /** Payments from phones that it reckons with. */
+  counted?: readonly string[];
 }
 
 /** One of the guests pays some portions, the others wait. */
@@ -85,9 +87,15 @@ function settle(till: Till, bill: Bill, advice: Advice | null): Settlement | nul
   const { app, room } = till;
   const { text = '', payments: guestPayments } = advice ?? {};
   const whole = { input: inCash(due), taken: due, back: 0 };
-  // Some don't look there.
-  if (!advice || room.random(10) === 0) {
-    return !advice && room.random(8) === 0 ? { ...whole, input: { method: 'credit' }, taken: 0 } : whole;
+  const onAccount = { ...whole, input: { method: 'credit' }, taken: 0 } as const;
+  if (!advice) return room.random(8) === 0 ? onAccount : whole;
+  // Some don't look there. They are asked where it matters, and few insist.
+  if (due > 0 && room.random(4) === 0) {
+    const isDebt = room.random(8) === 0;
+    const isAsked = advice.asksBefore(isDebt ? 'credit' : 'cash');
+    if (!isAsked || room.random(4) === 0) {
+      return { ...(isDebt ? onAccount : whole), counted: isAsked ? [] : guestPayments };
+    }
   }
   if (text.includes('selesaikan dari kartu')) return null;
   if (text.includes('Tanyakan')) return settleAsTold(till, bill);
@@ -123,7 +131,7 @@ const inCash = (received: number) => ({ method: 'cash', received }) as const;
 async function pay(
   { app, counter, room, booked }: Till,
   { orderId, totals, deposit, due }: Bill,
-  { input, taken, back }: Settlement,
+  { input, taken, back, counted = input.guestPayments }: Settlement,
 ): Promise<string> {
   const { outlet, owner: userId, shiftId } = counter;
   const cart = app.useCartStore.getState();
@@ -140,8 +148,7 @@ async function pay(
   guests.given += taken;
   guests.returned += back;
   const isPaidOnce = room.tills.filter((till) => till.booked.has(orderId)).length === 1;
-  const isClear =
-    isUndecided && input.method !== 'credit' && isPaidOnce && guests.isAllOn(orderId, input.guestPayments);
+  const isClear = isUndecided && input.method !== 'credit' && isPaidOnce && guests.isAllOn(orderId, counted);
   if (isClear && guests.surplus !== 0) {
     room.faults.push(`${orderId} was paid as the checkout says, and its guests have ${guests.surplus} left`);
   }

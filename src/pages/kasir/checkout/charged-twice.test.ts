@@ -14,6 +14,8 @@ test.each<
       hasCard?: boolean;
       mayMix?: boolean;
       counted?: boolean;
+      /** Another tablet may have taken it for an order of theirs. */
+      disputed?: string;
       twice: Charge[];
       once: Charge[];
     },
@@ -36,11 +38,15 @@ test.each<
     { came: BILL, jenis: 'otomatis', hasCard: true, twice: ['cash', 'qris'], once: [] },
   ],
   ['for other orders only', { came: 0, twice: [], once: ['cash', 'qris'] }],
+  [
+    'what another tablet may have taken',
+    { came: 0, disputed: 'K2-0001', twice: ['cash', 'qris'], once: ['campuran'] },
+  ],
 ])(
   'whoever has paid %s by phone is charged once',
-  (_, { came, jenis = 'statis', hasCard = false, mayMix = true, counted, twice, once }) => {
+  (_, { came, jenis = 'statis', hasCard = false, mayMix = true, counted, disputed = null, twice, once }) => {
     const payment = { id: 'b1', jenis, nominal: came, nominal_penyedia: null, nama: 'Ratna' };
-    const money = { payments: [payment], amount: came, hasCard } as unknown as GuestMoney;
+    const money = { payments: [payment], amount: came, hasCard, disputed } as unknown as GuestMoney;
     const { wayOn } = guestMoneyAdvice(money, BILL, mayMix);
     const isTwice = (by: Charge) => isChargedTwice(money, BILL, by, wayOn, counted ? ['b1'] : []);
     expect(twice.filter((by) => !isTwice(by))).toEqual([]);

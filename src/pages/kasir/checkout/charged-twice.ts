@@ -7,7 +7,7 @@ export type Charge = PaymentKind | 'campuran' | 'bagi-rata';
 
 /** Whether guests would pay once more what has come from their phones. */
 export function isChargedTwice(
-  { amount, payments }: GuestMoney,
+  { payments, amount, disputed, counted: elsewhere }: GuestMoney,
   toPay: number,
   by: Charge,
   /** What the checkout advises. */
@@ -15,8 +15,11 @@ export function isChargedTwice(
   /** The payments that the cashier has said to be this very money. */
   counted: readonly string[],
 ): boolean {
-  if (toPay <= 0 || amount <= 0) return false;
-  if (wayOn === 'campuran') return by !== 'campuran';
+  // Where only people know how much of it is there, they are asked as well.
+  const mayBeThere = amount > 0 || Boolean(disputed) || Boolean(elsewhere);
+  if (toPay <= 0 || !mayBeThere) return false;
+  // Parts can reckon with what has come, but not once that is everything.
+  if (wayOn === null || wayOn === 'campuran') return by !== 'campuran';
   return wayOn !== 'qris' || by !== 'qris' || !areCounted(payments, counted);
 }
 

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { execute, query, runBatch } from '@/db/database';
-import { insertQuietly } from '@/db/statements';
-import { ALREADY_MOVED } from '@/lib/order/move-reasons';
+import { insertQuietly, updateRow } from '@/db/statements';
+import { ALREADY_MOVED, mergeReason } from '@/lib/order/move-reasons';
 import { portionId } from '@/lib/order/portion-id';
 import { newId } from '@/lib/uuid';
 import { loadPulledColumns } from '@/sync/ground/pulled-columns';
@@ -71,4 +71,17 @@ test.each<[string, PulledTables, string]>([
     await query(`SELECT SUM(quantity - COALESCE(qty, 0)) AS owed FROM order_items
       LEFT JOIN kot_tercetak ON order_item_id = order_items.id AND tujuan = 'dapur' WHERE cancelled = 0`),
   ).toEqual([{ owed: 2 }]);
+});
+
+test('whoever joins a bill tells the kitchen where its guests are, also of a move that this tablet has yet to tell', async () => {
+  const place = { arena_sesi_id: 'main', arena_meja: 'Meja 2' };
+  await runBatch([updateRow('orders', 'nota', place)]);
+  await execute("UPDATE kot_nota SET meja = 'arena:Meja 1'");
+  const gone = { ...paid, ...place, status: 'cancelled', void_reason: mergeReason('K1-lain') };
+  const moved = { ...rest, cancelled: 1, cancel_reason: gone.void_reason };
+  const pulled = { orders: [gone], order_items: [moved] };
+  await joinPulledBills(await findPulledBills(pulled), pulled, await loadPulledColumns());
+  expect(await query("SELECT meja FROM kot_nota WHERE order_id = 'nota'")).toEqual([
+    { meja: 'arena:Meja 2' },
+  ]);
 });

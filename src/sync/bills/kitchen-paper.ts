@@ -12,7 +12,7 @@ import { readKotPrintRole } from '@/services/kitchen/printer-role';
 import { isNumberedBy, type OrderOrigin } from '@/services/kitchen/whose-paper';
 import type { PulledRow } from '@/sync/ground/statement';
 import type { BillChange } from './bill-change';
-import type { BillCopy } from './bill-copy';
+import { hasLeft, type BillCopy } from './bill-copy';
 import type { BillTrouble } from './bill-notices';
 import { dishStatements, marksOf, type Missing, type PaperHere } from './dish-paper';
 import { lateLines } from './late-lines';
@@ -135,15 +135,17 @@ function portionsNow(changes: ReadonlyMap<string, BillChange>, portions: readonl
   return [...new Map([...elsewhere, ...joined].map((one) => [one.line.id, one])).values()];
 }
 
-/** Whoever moves guests to another table tells the kitchen, too. */
+/** Whoever moves guests to another table, or joins their bill to another, tells the kitchen, too. */
 function placeStatements(
   id: string,
   { before, now }: BillChange,
   { handled, role }: PaperHere,
 ): BatchStatement[] {
-  const isSame = (['table_id', 'arena_meja', 'arena_sesi_id'] as const).every(
-    (column) => textOf(before.order[column]) === textOf(now.order[column]),
-  );
+  const places = (['table_id', 'arena_meja', 'arena_sesi_id'] as const).map((column) => [
+    textOf(before.order[column]),
+    textOf(now.order[column]),
+  ]);
+  const isSame = places.every(([was, is]) => was === is) && hasLeft(before) === hasLeft(now);
   if (isSame || !handled.has(id) || role.setelan.dariTablet) return [];
   return [
     {

@@ -22,6 +22,7 @@ export { changedSinceOpened } from '@/services/bills/bill-news';
 export { satukanTagihan } from '@/services/bills/bill-orders';
 export { gabungBillSebagian, gabungBillSemua } from '@/services/bills/merge-bills';
 export { daftarOpenBill } from '@/services/bills/open-bills';
+export { readPayGate } from '@/services/bills/pay-gate';
 export { bayarSebagian } from '@/services/bills/pay-part';
 export { tolakBarang } from '@/services/bills/reject-item';
 export { saveBillFromCart } from '@/services/bills/save-bill';
@@ -67,7 +68,7 @@ export {
 export { listRoomsWithTables } from '@/services/floor/rooms';
 export { processDpPreOrder } from '@/services/floor/serve-pre-order';
 export { moveOpenOrder } from '@/services/floor/tables.service';
-export { markItemsMade } from '@/services/kitchen/kitchen-marks';
+export { markItemsMade, markLineServed } from '@/services/kitchen/kitchen-marks';
 export { listKeptNotices } from '@/services/kitchen/kept-notices';
 export { loadKitchenOrders } from '@/services/kitchen/kitchen-display';
 export { deleteMenuImage, saveMenuImage, setMenuImagePrimary } from '@/services/menu/menu-photos';

@@ -34,7 +34,7 @@ export async function playGuestEvening(
   stage: Stage,
   seed: number,
 ): Promise<{ faults: string[]; story: string[] }> {
-  const charges = { tagih_hanya_dibuat: 0, ...CHARGES[seed % CHARGES.length] };
+  const charges = { tagih_hanya_dibuat: seed % 3 === 0 ? 1 : 0, ...CHARGES[seed % CHARGES.length] };
   const tills: Till[] = [];
   let reached = 0;
   const linked = linkTablets(stage, seed, 2, charges, (fetch) => {

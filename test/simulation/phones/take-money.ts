@@ -44,6 +44,9 @@ export async function takeMoney(till: Till, orderId: string): Promise<string> {
   const { app, room } = till;
   const billId = await till.hold(orderId);
   for (let attempt = 0; attempt < TRIES; attempt += 1) {
+    const gate = await app.readPayGate(billId);
+    // The kitchen has forgotten to say so.
+    if (gate.jenis === 'belum') await app.markLineServed(...gate.lines.map(({ id }) => id));
     const totals = await openCheckout(app, billId);
     const { dp: deposit } = await app.readOrderDeposit(billId);
     const bill = { orderId: billId, totals, deposit, due: Math.max(0, totals.total - deposit) };

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { execute, query, runBatch } from '@/db/database';
+import { settingUpsertStatement } from '@/db/settings';
 import { insertQuietly, updateRow } from '@/db/statements';
 import { ALREADY_MOVED, mergeReason } from '@/lib/order/move-reasons';
 import { portionId } from '@/lib/order/portion-id';
@@ -8,7 +9,7 @@ import { loadPulledColumns } from '@/sync/ground/pulled-columns';
 import type { PulledRow, PulledTables } from '@/sync/ground/statement';
 import { openTestDatabase } from '#test/database';
 import { joinPulledBills } from './join-pulled-bills';
-import { findPulledBills } from './pulled-bills';
+import { findPulledBills, noteLeftOutDishes } from './pulled-bills';
 
 const TIME = '2026-03-07T05:00:00.000Z';
 const rice = {
@@ -83,5 +84,34 @@ test('whoever joins a bill tells the kitchen where its guests are, also of a mov
   await joinPulledBills(await findPulledBills(pulled), pulled, await loadPulledColumns());
   expect(await query("SELECT meja FROM kot_nota WHERE order_id = 'nota'")).toEqual([
     { meja: 'arena:Meja 2' },
+  ]);
+});
+
+test('a portion that was called off here, paid elsewhere and then told by the server isn’t called off once more', async () => {
+  const ordered = { ...rice, id: newId(), order_id: 'semua', created_at: new Date().toISOString() };
+  const off = { ...ordered, ...one, id: portionId(ordered, [], 'ditolak'), order_id: 'baru' };
+  const told = {
+    order_item_id: ordered.id,
+    tujuan: 'dapur',
+    order_id: 'semua',
+    nama: 'Nasi',
+    qty: 2,
+  } as const;
+  await runBatch([
+    insertQuietly('orders', orderOf('semua', 'paid', 40_000)),
+    insertQuietly('order_items', ordered),
+    insertQuietly('kot_tercetak', told),
+    settingUpsertStatement('device_code', 'K1'),
+    settingUpsertStatement('menu_dibatalkan', JSON.stringify({ [off.id]: 'Menu habis' })),
+  ]);
+  const order = orderOf('baru', 'cancelled', 0);
+  const line = { ...off, cancelled: 1, cancel_reason: 'Menu habis' };
+  const pulled = { orders: [order], order_items: [line] };
+  const bills = await findPulledBills(pulled);
+  await noteLeftOutDishes(pulled);
+  await runBatch([insertQuietly('orders', order), insertQuietly('order_items', line)]);
+  await joinPulledBills(bills, pulled, await loadPulledColumns());
+  expect(await query('SELECT order_item_id AS id, qty FROM kot_tercetak')).toEqual([
+    { id: ordered.id, qty: 2 },
   ]);
 });

@@ -17,6 +17,7 @@ import type { BillTrouble } from './bill-notices';
 import { dishStatements, marksOf, type Missing, type PaperHere } from './dish-paper';
 import { lateLines } from './late-lines';
 import type { Portion } from './portions';
+import type { LeftOutDishes } from './left-out-dishes';
 import type { PulledBills } from './pulled-bills';
 
 const MARKS_SQL = 'FROM kot_tercetak WHERE order_item_id IN (SELECT value FROM json_each(?))';
@@ -90,7 +91,12 @@ export async function readPaper(
 export function paperStatements(
   changes: ReadonlyMap<string, BillChange>,
   portions: readonly Portion[],
-  { unknown, origins, late }: Pick<PulledBills, 'unknown' | 'origins' | 'late'>,
+  {
+    unknown,
+    origins,
+    late,
+    leftOut,
+  }: Pick<PulledBills, 'unknown' | 'origins' | 'late'> & { leftOut: LeftOutDishes },
   troubles: readonly BillTrouble[],
   paper: PaperHere | null,
 ): BatchStatement[] {
@@ -99,6 +105,9 @@ export function paperStatements(
   const known = portions.flatMap((portion) => {
     if (late.has(textOf(portion.line.id))) return [];
     if (!unknown.has(textOf(portion.order.id))) return portion;
+    // It was called off here, until a payment elsewhere came without it.
+    const cancel_reason = leftOut[textOf(portion.line.id)];
+    if (cancel_reason) return { ...portion, line: { ...portion.line, cancelled: 1, cancel_reason } };
     const id = origins.get(portion.line.id);
     return id === undefined ? [] : { ...portion, order: { ...portion.order, id } };
   });

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { query, run, runBatch } from '@/db/database';
+import { execute, query, run, runBatch } from '@/db/database';
 import { settingUpsertStatement } from '@/db/settings';
 import { savePrinterConfig } from '@/printing/printer-configs';
 import { findOutsideOrdersToPrint } from '@/services/kitchen/outside-orders';
@@ -60,4 +60,23 @@ test('a waiter’s order is owed once it is here, and the kitchen hears to which
   await printOutsideOrders(await pull(tables[1]!.id));
   const move = `PINDAH MEJA[^]*Meja ${tables[0]!.nomor} -> Meja ${tables[1]!.nomor}\n`;
   expect(dapur.takeTexts()).toEqual([expect.stringMatching(move)]);
+});
+
+test('what a pull has brought is printed after the next one, if nobody could look at it', async () => {
+  await openTestDatabase({ sample: true });
+  const counter = await openCounter();
+  await runBatch([
+    settingUpsertStatement('device_id', 'ini'),
+    settingUpsertStatement(KOT_SWITCH_TABLET_KEY, '1'),
+  ]);
+  plugInPrinters({ dapur: new FakePrinter() });
+  await savePrinterConfig({ type: 'dapur', device_id: 'dapur' });
+  const { orderId } = await saveOrder(cashSale(counter, await cartOf(1)));
+  await run("UPDATE orders SET owner_device_id = 'hp', local_order_number = 'H1-1', synced_at = '2026-01'");
+  const look = (pullStart: string) => findOutsideOrdersToPrint(counter.outlet.id, pullStart);
+  await execute("CREATE TRIGGER penuh BEFORE INSERT ON kot_nota BEGIN SELECT RAISE(ABORT, 'penuh'); END");
+  await expect(look('2026-01')).rejects.toThrow('penuh');
+  await execute('DROP TRIGGER penuh');
+  expect(await look('2026-02')).toEqual([orderId]);
+  expect(await look('2026-03')).toEqual([]);
 });

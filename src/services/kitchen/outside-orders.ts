@@ -1,5 +1,6 @@
 import { bacaSerentak, query as readQuietly } from '@/db/background';
 import { runBatch } from '@/db/database';
+import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
 import { OPEN_STATUSES } from '@/lib/order/order-values';
 import { serverNowIso } from '@/lib/server-clock';
@@ -24,6 +25,8 @@ type PulledOrder = OrderOrigin &
 /** The state of each order, by its `updated_at`, that is being printed or has failed to print. */
 const underWay = new Map<string, string>();
 const failed = new Map<string, string>();
+/** The app may have ended, or failed, before it looked at what the last pull had brought. */
+let hasMissed = true;
 
 /**
  * Of the orders that a pull has brought, those of which this tablet has something to tell the kitchen, oldest first: what
@@ -40,13 +43,17 @@ export async function findOutsideOrdersToPrint(outletId: string, pullStartIso: s
        kot_nota.order_id IS NOT NULL AS isAdopted, ${HAS_MOVED_SQL} AS hasMoved,
        EXISTS (SELECT 1 FROM kot_tercetak WHERE order_id = o.id) AS hasPaper
      FROM orders AS o LEFT JOIN kot_nota ON kot_nota.order_id = o.id
-     WHERE outlet_id = ? AND synced_at >= ? AND datetime(COALESCE(updated_at, created_at)) >= datetime(?) ORDER BY created_at`,
-    [outletId, pullStartIso, since],
+     WHERE outlet_id = ?1 AND (o.${UNPAID_STATUS_SQL} OR o.created_at >= date(?3, '-1 day'))
+       AND (synced_at >= ?2 OR (?4 AND kot_nota.order_id IS NULL))
+       AND datetime(COALESCE(updated_at, created_at)) >= datetime(?3) ORDER BY created_at`,
+    [outletId, pullStartIso, since, Number(hasMissed)],
   );
+  hasMissed = true;
   const role = await readKotPrintRole(readQuietly);
   const news = orders.filter((order) => !order.isAdopted && mayOwePaper(order, role)).map(({ id }) => id);
   // They wait for each other's paper: what the app's end leaves unprinted is still owed.
   if (news.length > 0) await runBatch(await bacaSerentak((read) => adoptedOrdersStatements(news, read)));
+  hasMissed = false;
   const told = new Set([...orders.filter(({ isAdopted }) => isAdopted).map(({ id }) => id), ...news]);
   const plans = await loadKitchenPrintPlans([...told], printers, labelPrinter, readQuietly);
   const owed = new Set(

@@ -154,3 +154,29 @@ test('passwords that were typed as e-mail addresses vanish from the log and the 
     { detail: '{"email":"x@warung.id","reason":"user_not_found"}' },
   ]);
 });
+
+test('a bill that another tablet has called off before the upgrade isn’t called off here as well', async () => {
+  await openFileDatabase();
+  const bills = [
+    ['theirs', 'cancelled', 'lain'],
+    ['own', 'cancelled', 'ini'],
+    ['open', 'open', 'lain'],
+  ] as const;
+  await runBatch([
+    settingUpsertStatement('device_id', 'ini'),
+    ...bills.flatMap(([id, status, owner_device_id]) => [
+      insertRow('orders', { id, local_order_number: id, order_type: 'takeaway', status, owner_device_id }),
+      insertQuietly('kot_tercetak', {
+        order_item_id: id,
+        tujuan: 'dapur',
+        order_id: id,
+        nama: 'Kopi',
+        qty: 1,
+      }),
+    ]),
+  ]);
+  await run('ALTER TABLE kot_tercetak DROP COLUMN dari_luar');
+  await openFileDatabase(databaseImage());
+  const told = await query('SELECT order_id AS bill FROM kot_tercetak ORDER BY order_id');
+  expect(told).toEqual([{ bill: 'open' }, { bill: 'own' }]);
+});

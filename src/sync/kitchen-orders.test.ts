@@ -1,12 +1,15 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { readOutlet } from '@/db/current-outlet';
 import { query, runBatch } from '@/db/database';
-import { readSetting } from '@/db/settings';
+import { readSetting, settingUpsertStatement } from '@/db/settings';
 import { updateRow } from '@/db/statements';
 import { portionId } from '@/lib/order/portion-id';
+import { printedDishId } from '@/lib/order/printed-dish';
 import { newId } from '@/lib/uuid';
 import { savePrinterConfig } from '@/printing/printer-configs';
+import { adoptOrderForKitchen } from '@/services/kitchen/adoption';
 import { markItemsMade } from '@/services/kitchen/kitchen-marks';
+import { newDrawerId } from '@/services/kitchen/older-version';
 import {
   KOT_SWITCH_PUSAT_KEY,
   KOT_SWITCH_TABLET_KEY,
@@ -112,6 +115,35 @@ test('guests have paid for a dish on two tablets, and this one prints for both: 
   await syncNow(true);
   await until(() => ticketLines().includes('1x ES TEH'));
   expect(ticketLines()).toEqual(['1x NASI GORENG', '1x NASI GORENG', '1x ES TEH']);
+});
+
+test.each([
+  ['an older version prints what comes to a bill that it has taken over', newId(), 'K2', 'perangkat-1', true],
+  [
+    'an older version leaves a bill of its own to whoever has taken it over',
+    newId(),
+    'K1',
+    'perangkat-2',
+    false,
+  ],
+  ['the same version leaves a bill to whoever took it', newDrawerId(), 'K2', 'perangkat-1', false],
+  ['the same version prints what comes to its own', newDrawerId(), 'K1', 'perangkat-2', true],
+])('a tablet beside one with %s', async (_case, drawer, taker, owner_device_id, isPrinted) => {
+  await runBatch([settingUpsertStatement('device_code', 'K1')]);
+  const { business } = server;
+  business.devices.push({ id: 'perangkat-2', code: 'K2', token: 'lain', name: 'Kasir Belakang' });
+  const opened = { status: 'open', opened_at: new Date().toISOString(), outlet_id: OUTLET_ID };
+  const sender = { device: 'perangkat-2', epoch: '', version: 1 };
+  business.sync.records.store('shifts', { id: drawer, ...opened }, sender);
+  guestOrders({ asal_pusat: 0, owner_device_id, local_order_number: `${taker}-20260307-0001` });
+  addLine(printedDishId(newId()), 'Nasi Goreng', 1);
+  await syncNow(true);
+  await adoptOrderForKitchen(ORDER.id);
+  addLine(newId(), 'Es Teh', 1);
+  await syncNow(true);
+  const told = () => query("SELECT dari_luar AS isElsewhere FROM kot_tercetak WHERE nama = 'Es Teh'");
+  await vi.waitUntil(async () => (await told()).length === 1, { timeout: 15_000 });
+  expect(await told()).toEqual([{ isElsewhere: isPrinted ? 0 : 1 }]);
 });
 
 test('another tablet is named: this one stops and says so', async () => {

@@ -53,7 +53,7 @@ export function isNumberedBy(
  * What the web cashier holds was made on the server, too. Some servers don't say which orders are theirs: then the number
  * tells, which tablets build in their own way.
  */
-function isFromServer({ asal_pusat, owner_device_id, local_order_number }: OrderOrigin): boolean {
+export function isFromServer({ asal_pusat, owner_device_id, local_order_number }: OrderOrigin): boolean {
   if (asal_pusat === 1 || !owner_device_id) return true;
   return asal_pusat === null && !TABLETS_NUMBER.test(local_order_number);
 }

@@ -5,7 +5,6 @@ import { insertRow } from '@/db/statements';
 import type { Approval } from '@/lib/people/approval';
 import { isSuperior } from '@/lib/people/hak-akses';
 import { nowIso } from '@/lib/time';
-import { newId } from '@/lib/uuid';
 import { may, readPeople } from '@/services/accounts/rights/person';
 import {
   drawerDeviceLabel,
@@ -14,6 +13,7 @@ import {
   type OtherDeviceDrawer,
 } from '@/services/cash/other-device-drawer';
 import { getOpenShiftOfUser } from '@/services/cash/shift.service';
+import { newDrawerId } from '@/services/kitchen/older-version';
 import { listOpenOrders, type UnpaidOrderRow } from '@/services/order/lists/open-orders';
 
 export interface OpenShiftRequest {
@@ -31,7 +31,7 @@ export interface OpenShiftRequest {
 /** Opens the cashier's drawer and returns the id of its shift. */
 export async function openShift(request: OpenShiftRequest): Promise<string> {
   const { userId, name, openingCash, approvedBy = null } = request;
-  const id = newId();
+  const id = newDrawerId();
   const { elsewhere, inherited } = await writeChecked(
     (read) => readOpening(read, request),
     (facts) => open(facts, id, request),

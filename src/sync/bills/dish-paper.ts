@@ -12,6 +12,7 @@ import type { CategoryPrinterMap } from '@/printing/printer-configs';
 import { labelsOf } from '@/services/kitchen/adoption';
 import { followDish, type DishRow } from '@/services/kitchen/follow-dish';
 import { kotDestination, kotLineMark, portionsOf, type PrintedRecord } from '@/services/kitchen/kitchen-diff';
+import { printsAsHolder } from '@/services/kitchen/older-version';
 import type { KotPrintRole } from '@/services/kitchen/printer-role';
 import { printsForOthers, type OrderOrigin } from '@/services/kitchen/whose-paper';
 import type { PulledRow } from '@/sync/ground/statement';
@@ -25,6 +26,7 @@ export interface PaperHere {
   /** Orders for whose paper this tablet answers. */
   handled: ReadonlySet<unknown>;
   role: KotPrintRole;
+  isBesideOlder: boolean;
   menu: ReadonlyMap<unknown, Pick<Tables['menu_items'], 'category_id' | 'jenis_item'>>;
   categoryMap: CategoryPrinterMap;
   labelCategories: ReadonlySet<string>;
@@ -62,7 +64,8 @@ export function dishStatements({
     orderedAt: textOf(line.created_at) || null,
     order: order as unknown as OrderOrigin,
   };
-  const isOurs = printsForOthers(first, paper.role);
+  const asHolder = paper.isBesideOlder ? printsAsHolder(first, paper.role) : null;
+  const isOurs = asHolder === null ? printsForOthers(first, paper.role) : asHolder && before.length === 0;
   if (!isOurs && records.length === 0 && !all.some(isHandled)) return [];
   const satuan = textOf(line.satuan) || null;
   // Called off here, and paid all the same: whoever took the money gives it back, and nobody makes it.

@@ -8,6 +8,7 @@ import { textOf } from '@/lib/parse-object';
 import { readCategoryPrinterMap, readLabelCategories } from '@/printing/printer-configs';
 import { readRestoreTime } from '@/services/kitchen/adoption';
 import type { PrintedRecord } from '@/services/kitchen/kitchen-diff';
+import { isBesideOlderVersion } from '@/services/kitchen/older-version';
 import { readKotPrintRole } from '@/services/kitchen/printer-role';
 import { isNumberedBy, type OrderOrigin } from '@/services/kitchen/whose-paper';
 import type { PulledRow } from '@/sync/ground/statement';
@@ -58,7 +59,8 @@ export async function readPaper(
   if (marks.length === 0 && handled.size === 0 && !isNamed) return { paper: null, obstacles };
   const pulled = [...servers.values()].flatMap((bill) => bill.lines);
   const dishes = new Set([...portions.map(({ line }) => line), ...pulled].map((line) => line.menu_item_id));
-  const [menu, categoryMap, labelCategories, options] = await Promise.all([
+  const [isBesideOlder, menu, categoryMap, labelCategories, options] = await Promise.all([
+    isBesideOlderVersion(read),
     read<Tables['menu_items']>(
       'SELECT id, category_id, jenis_item FROM menu_items WHERE id IN (SELECT value FROM json_each(?))',
       [JSON.stringify([...dishes])],
@@ -76,6 +78,7 @@ export async function readPaper(
     return record;
   });
   const printing = {
+    isBesideOlder,
     menu: new Map(menu.map((dish) => [dish.id, dish])),
     categoryMap,
     labelCategories,

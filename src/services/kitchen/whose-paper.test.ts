@@ -56,6 +56,8 @@ describe('what others order is printed by one tablet', () => {
     const role = { kodePerangkat: 'K1', setelan: { ...NAMED, ...changes } };
     const dish = { id, orderedAt: null, order };
     expect(printsForOthers(dish, role, NOW)).toBe(isPrinted);
+    // Ordered on a tablet whose clock is a day behind.
+    expect(printsForOthers({ ...dish, orderedAt: '2026-12-22T11:30:00Z' }, role, NOW)).toBe(isPrinted);
     expect(printsForOthers(dish, role, NOW + 12 * HOUR)).toBe(false);
   });
 });

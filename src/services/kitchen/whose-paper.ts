@@ -32,9 +32,10 @@ export function printsForOthers(
   { kodePerangkat, setelan }: Pick<KotPrintRole, 'kodePerangkat' | 'setelan'>,
   now = Date.parse(serverNowIso()),
 ): boolean {
-  const time = parseStoredTime(orderedAt ?? order.created_at ?? '').getTime();
-  // Also where that can't be read.
-  if (!(now - time <= KOT_WINDOW_MS)) return false;
+  // By a wrong clock, a dish may be older than its order. What can't be read counts as older than all.
+  const times = [orderedAt, order.created_at].map((told) => parseStoredTime(told ?? '').getTime());
+  const time = Math.max(...times.filter(Number.isFinite));
+  if (now - time > KOT_WINDOW_MS) return false;
   const isFromTablets = setelan.dariTablet && time >= (setelan.sejakTablet ?? 0);
   if (isPrintedByMaker(id)) return isFromTablets;
   if (isNumberedBy(kodePerangkat, order)) return isFromTablets || !setelan.tabletDiTabletLain;

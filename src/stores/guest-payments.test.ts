@@ -120,6 +120,16 @@ test('a bill that was paid with it tells the server so, though a restored backup
   expect(shown()).toEqual([]);
 });
 
+test('each payment says until when nobody can have heard of it', async () => {
+  const { orderId } = await bill();
+  await look();
+  const unheardUntil = new Date(now).toISOString();
+  pay({ nota: [orderId], nominal: 1 });
+  await look();
+  await look();
+  expect(useBayarTamuStore.getState().daftar).toMatchObject([{ unheardUntil }]);
+});
+
 test('a guest who says to have paid needs a look at the bank first; two taps settle the bill once', async () => {
   const { orderId, total } = await bill();
   const payment = pay({ nota: [orderId], nominal: total, nama: 'Budi' });

@@ -27,6 +27,31 @@ export interface OpenedApp {
   close: (keepAt?: string) => Promise<void>;
 }
 
+/** Each start of the browser would load its address bar's own pages, which nobody sees, for longer than the app. */
+const UNSEEN = [
+  'PreloadTopChromeWebUI',
+  'WebUIOmniboxAimPopup',
+  'WebUIOmniboxFullPopup',
+  'WebUIOmniboxPopup',
+];
+/** What Playwright turns off. The browser hears only one list. */
+const UNWANTED = [
+  'AimEnabled',
+  'AvoidCorsURLLoaderRestartOnRedirect',
+  'AvoidUnnecessaryBeforeUnloadCheckSync',
+  'DestroyProfileOnBrowserClose',
+  'HttpsFirstBalancedModeAutoEnable',
+  'HttpsUpgrades',
+  'LensOverlay',
+  'MediaRouter',
+  'NetworkTimeServiceQuerying',
+  'OptimizationHints',
+  'PaintHolding',
+  'PreconnectToSearch',
+  'SuppressFullscreenFromUnfocusedView',
+  'ThirdPartyStoragePartitioning',
+];
+
 /** A busy machine is slow, which must not look like an app that doesn't answer. */
 const PATIENCE_MS = 60_000;
 
@@ -66,6 +91,7 @@ export async function openApp(
         '--disable-component-update',
         '--disable-sync',
         '--no-first-run',
+        `--disable-features=${[...UNWANTED, ...UNSEEN].join()}`,
         ...(hasBluetooth ? ['--enable-features=WebBluetooth'] : []),
       ],
     });

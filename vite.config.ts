@@ -4,7 +4,9 @@ import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vitest/config';
 import { limitsContent } from './scripts/content-policy.ts';
 import { completesLicenses, LICENSES_FILE } from './scripts/licenses.ts';
+import { LongestFirst } from './scripts/longest-first.ts';
 import { keepsAppOffline } from './scripts/offline/plugin.ts';
+import { FOR_SHORT_LIVES } from './scripts/short-lives.ts';
 
 const path = (relative: string) => fileURLToPath(new URL(relative, import.meta.url));
 
@@ -21,6 +23,7 @@ export default defineConfig({
   test: {
     // Files share a worker's modules, and with them the migrated database. Each test opens its own copy.
     isolate: false,
+    sequence: { sequencer: LongestFirst },
     // Only what hangs ends here: a busy machine takes ten times as long as an idle one.
     testTimeout: 300_000,
     hookTimeout: 300_000,
@@ -36,7 +39,13 @@ export default defineConfig({
       },
       {
         extends: true,
-        test: { name: 'simulation', include: ['test/simulation/**/*.test.ts'] },
+        test: {
+          name: 'simulation',
+          include: ['test/simulation/**/*.test.ts'],
+          execArgv: FOR_SHORT_LIVES,
+          // One test plays many days.
+          testTimeout: 1_200_000,
+        },
       },
       {
         extends: true,

@@ -8,11 +8,10 @@ import { playMatter } from '#test/simulation/pairs/matter-pair';
 import { playChain, playPair, playTrio } from '#test/simulation/pairs/pair';
 import { playGuestEvening } from '#test/simulation/phones/evening';
 import { prepareStage, simulate } from '#test/simulation/simulation';
+import { FOR_SHORT_LIVES } from './short-lives';
 
 const PART = 'SIMULATED_PART';
 const HALL_EVENINGS = 20;
-/** Each tablet is a program of its own that ends after a moment: it is hardly worth optimising, but worth compiling. */
-const FOR_SHORT_LIVES = ['--always-sparkplug', '--max-semi-space-size=64'];
 
 /**
  * What is played: days of several tablets, or two tablets that change one bill, or another matter, at nearly the same

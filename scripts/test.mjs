@@ -1,7 +1,7 @@
 // Everything that must hold before a change lands, closing with the count of tests. With words behind it, only the
 // tests whose path has one of them.
 import './node-version.mjs';
-import { spawnSync } from 'node:child_process';
+import { spawn } from 'node:child_process';
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -23,15 +23,32 @@ const checks = [
   ['tsc'],
   ['vite', 'build', '--logLevel', 'warn'],
 ];
-const steps = wanted.length > 0 ? [tests] : [...checks, tests];
-const failed = steps.filter(([command, ...args]) => {
-  console.info(`\n> ${[command, ...args].join(' ')}`);
-  const call = command === 'node' ? ['node', args] : ['npx', ['--no-install', command, ...args]];
-  return spawnSync(call[0], call[1], { stdio: 'inherit', env }).status !== 0;
-});
+const failed = [];
+// Each alone leaves most of the machine idle. They speak in turn.
+const checked = wanted.length > 0 ? [] : checks.map((step) => run(step, 'pipe'));
+for (const [index, ended] of checked.entries()) await judge(checks[index], ended);
+await judge(tests, run(tests, 'inherit'));
 
 const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(report, 'utf8'));
 if (failed.length > 0)
   console.error(`\nFailed: ${failed.map((step) => step.slice(0, 2).join(' ')).join(', ')}`);
 console.info(`\n${numPassedTests} passed, ${numFailedTests} failed`);
 process.exitCode = failed.length > 0 ? 1 : 0;
+
+async function judge(step, ended) {
+  console.info(`\n> ${step.join(' ')}`);
+  const { status, said } = await ended;
+  process.stdout.write(said);
+  if (status !== 0) failed.push(step);
+}
+
+function run([command, ...args], output) {
+  const call = command === 'node' ? ['node', args] : ['npx', ['--no-install', command, ...args]];
+  const program = spawn(...call, { stdio: ['inherit', output, output], env });
+  const said = [];
+  for (const stream of [program.stdout, program.stderr]) stream?.on('data', (part) => said.push(part));
+  return new Promise((resolve, reject) => {
+    program.on('error', reject);
+    program.on('close', (status) => resolve({ status, said: Buffer.concat(said) }));
+  });
+}

@@ -17,6 +17,10 @@ export function isMadeOfOthers(notes: string | null): boolean {
   return MADE_OF_OTHERS.test(notes ?? '');
 }
 
+/** Whether it is a part of the bill with this number. */
+export const isDividedFrom = (notes: string, number: string) =>
+  [splitNote, restNote].some((note) => notes.startsWith(note(number)));
+
 /** The server notes so on a game's rent what it is for. Others may type the same: ask for the line of rent first. */
 export function rentedUnit(notes: string | null): string | null {
   return /^Sewa (.*\S)/.exec(notes ?? '')?.[1] ?? null;

@@ -44,8 +44,33 @@ test.each<
     const diskon = { sebelum: [null], pada: FIRST };
     const told = new Map([['1', { isi: factsOf(before), ubahan: { diskon } }]]);
     const other = copy('2', part, WHOLE);
-    followDividedDiscounts(changes, { local: new Map([['2', other]]), told } as unknown as BillsHere);
+    followDividedDiscounts(
+      changes,
+      { local: new Map([['2', other]]), told } as unknown as BillsHere,
+      new Set(),
+    );
     const { discounts } = changes.get('2')?.now ?? other;
     expect(discounts.map(({ amount }) => amount)).toEqual(amounts);
   },
 );
+
+test.each<[string, unsent: number, here: PulledRow[], sent: PulledRow[], amounts: number[]]>([
+  ['is off it, too, where it was taken off here and not sent yet', 1, [], [share(10)], []],
+  ['is off it, too, where that was sent a moment ago', 0, [], [], []],
+  ['stays on it where nobody has changed it here', 0, [share(10)], [share(10)], [10]],
+])('a percentage on a part that another tablet had made before %s', (_, is_dirty, here, sent, amounts) => {
+  const whole = copy('1', here, WHOLE);
+  const part = copy('2', [share(10)], WHOLE);
+  part.order.notes = 'Dipisah dari nota K1-1 meja 4';
+  const { diskon = null } = factsOf(part);
+  const ubahan = is_dirty || here.length > 0 ? {} : { diskon: { sebelum: [diskon], pada: FIRST } };
+  const local = new Map([
+    ['1', { ...whole, order: { ...whole.order, is_dirty } }],
+    ['2', part],
+  ]);
+  const told = new Map([['1', { isi: factsOf(copy('1', sent, WHOLE)), ubahan }]]);
+  const changes = new Map();
+  followDividedDiscounts(changes, { local, told } as unknown as BillsHere, new Set(['2']));
+  const { discounts } = changes.get('2')?.now ?? part;
+  expect(discounts.map(({ amount }: PulledRow) => amount)).toEqual(amounts);
+});

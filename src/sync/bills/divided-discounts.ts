@@ -2,47 +2,85 @@ import { derivedId } from '@/lib/derived-id';
 import { sumLineNet, type PricedLine } from '@/lib/money/order-totals';
 import type { AppliedDiscount } from '@/lib/order/cart-line';
 import { discountOn, isByHand } from '@/lib/order/discount';
+import { isDividedFrom } from '@/lib/order/bill-notes';
 import { splitReason } from '@/lib/order/move-reasons';
 import { textOf } from '@/lib/parse-object';
 import type { PulledRow } from '@/sync/ground/statement';
 import { type BillChange, type BillsHere, unchanged } from './bill-change';
-import { isCalledOff, isOffBill, isSameGift, isUnpaid, type BillCopy } from './bill-copy';
-import { givenBefore } from './told-bills';
+import { givenIn, isCalledOff, isOffBill, isSameGift, isUnpaid, type BillCopy } from './bill-copy';
+import { givenBefore, type ToldBill } from './told-bills';
 
 /**
  * A percentage off a bill is one off each part of it. Whoever gives, changes or takes off one while another tablet
- * divides the bill still sees all dishes there, and means both parts.
+ * divides the bill still sees all dishes there, and means both parts. Of those that have `arrived` this tablet hears for
+ * the first time: a long answer may bring them before or after the bill that they were divided from.
  */
 export function followDividedDiscounts(
   changes: Map<string, BillChange>,
   { local, told }: Pick<BillsHere, 'local' | 'told'>,
+  arrived: ReadonlySet<string>,
 ): void {
-  for (const [billId, { before, server, now }] of changes) {
+  const billsNow = () =>
+    new Map([...local, ...[...changes].map(([id, { now }]): [string, BillCopy] => [id, now])]);
+  const follow = (division: Division, whole: BillCopy) => {
+    const [given] = percentagesIn(whole.discounts);
+    for (const [id, part] of billsNow()) {
+      const { order, discounts } = part;
+      if (!isUnpaid(order) || !division.reasons.has(splitReason(textOf(order.local_order_number)))) continue;
+      const own = discounts.filter(isOffBill);
+      // Else somebody has given the guests there something else since.
+      const isAsDivided = division.seen.some((rows) => isSame(own, percentagesIn(rows)));
+      if (!isAsDivided || isSame(own, given ? [given] : [])) continue;
+      const onDishes = discounts.filter((row) => !isOffBill(row));
+      const now = { ...part, discounts: [...onDishes, ...(given ? [shareOf(given, part)] : [])] };
+      changes.set(id, { ...(changes.get(id) ?? unchanged(local.get(id))!), now });
+    }
+  };
+  for (const [id, { before, server, now }] of changes) {
     if (!server || !isUnpaid(now.order)) continue;
-    const [given] = percentagesIn(now.discounts);
-    const divisions = [
-      { reasons: reasonsOfDivision(before, server), seen: [before.discounts] },
-      // The server puts to that copy what was given here just before.
-      {
-        reasons: reasonsOfDivision(server, before),
-        seen: [server.discounts, ...givenBefore(told.get(billId), server.order)],
-      },
-    ].filter(({ reasons }) => reasons.size > 0);
-    for (const { reasons, seen } of divisions) {
-      for (const id of new Set([...changes.keys(), ...local.keys()])) {
-        const part = changes.get(id) ?? unchanged(local.get(id))!;
-        const { order, discounts } = part.now;
-        if (!isUnpaid(order) || !reasons.has(splitReason(textOf(order.local_order_number)))) continue;
-        const own = discounts.filter(isOffBill);
-        // Else somebody has given the guests there something else since.
-        const isAsDivided = seen.some((rows) => isSame(own, percentagesIn(rows)));
-        if (!isAsDivided || isSame(own, given ? [given] : [])) continue;
-        const onDishes = discounts.filter((row) => !isOffBill(row));
-        const share = given ? [shareOf(given, part.now)] : [];
-        changes.set(id, { ...part, now: { ...part.now, discounts: [...onDishes, ...share] } });
-      }
+    for (const division of divisionsBetween(before, server, told.get(id))) follow(division, now);
+  }
+  for (const part of arrived) {
+    for (const [id, whole] of billsNow()) {
+      const division = divisionUnheard(local.get(part), whole, told.get(id));
+      if (division) follow(division, whole);
     }
   }
+}
+
+/** What has left a bill, as the dishes that moved tell, and what its guests had been given until then. */
+interface Division {
+  reasons: ReadonlySet<string>;
+  seen: readonly (readonly PulledRow[])[];
+}
+
+function divisionsBetween(before: BillCopy, server: BillCopy, told: ToldBill | undefined): Division[] {
+  return [
+    { reasons: reasonsOfDivision(before, server), seen: [before.discounts] },
+    // The server puts to that copy what was given here just before.
+    {
+      reasons: reasonsOfDivision(server, before),
+      seen: [server.discounts, ...givenBefore(told, server.order)],
+    },
+  ].filter(({ reasons }) => reasons.size > 0);
+}
+
+/** Where another tablet has made the part before it could hear of what was changed on the bill here. */
+function divisionUnheard(
+  part: BillCopy | undefined,
+  whole: BillCopy,
+  told: ToldBill | undefined,
+): Division | null {
+  if (!part || !isUnpaid(whole.order)) return null;
+  const unsent = whole.order.is_dirty === 1 ? [givenIn(told?.isi.diskon)] : [];
+  const seen = [...unsent, ...givenBefore(told, part.order)];
+  if (seen.length === 0) return null;
+  const reason = splitReason(textOf(part.order.local_order_number));
+  const isPart =
+    whole.lines.some(({ cancel_reason }) => cancel_reason === reason) ||
+    // The bill may come only after it.
+    isDividedFrom(textOf(part.order.notes), textOf(whole.order.local_order_number));
+  return isPart ? { reasons: new Set([reason]), seen } : null;
 }
 
 /** Why dishes have left one copy of the bill that still stand on the other. */

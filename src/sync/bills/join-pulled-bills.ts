@@ -105,7 +105,7 @@ async function join(
         changes.set(id, { before, server, now });
       }
       callOffAgain(changes, facts, leftOut);
-      followDividedDiscounts(changes, facts);
+      followDividedDiscounts(changes, facts, arrived);
       dropDoubledDiscounts(changes, facts);
       moveStrayFees(changes, facts);
       const troubles = [

@@ -7,7 +7,8 @@ import { parseDecimal } from '@/lib/money/quantity';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { assertCanEditMaterials } from '@/services/accounts/rights/goods';
-import { logMaterialChange, newMaterialStatements, type Material } from './materials';
+import { newMaterialStatements, type Material } from './materials';
+import { logStockChange } from './stock-log';
 import { recipeLineStatement, revokedLineStatement } from './recipes';
 import { refreshLowStockAlertCount } from './low-stock';
 import { stockMovementStatements } from './stock-movement';
@@ -162,7 +163,7 @@ export async function prepareGoodsTracking(
         : []),
     ],
     noted() {
-      if (!known) logMaterialChange('material_create', userId, materialId, { name: product.name });
+      if (!known) logStockChange('material_create', userId, materialId, { name: product.name });
       const detail = { material_id: materialId, satuan: unit, stok_awal: stokAwal };
       void logAction({ category: 'stock', action: 'barang_dilacak', userId, targetId: product.id, detail });
       void refreshLowStockAlertCount();

@@ -1,11 +1,11 @@
 import { queryOptions } from '@tanstack/react-query';
-import { logAction } from '@/db/audit';
 import { resolveOutletId } from '@/db/current-outlet';
 import { getFirst, query, runBatch, type BatchStatement } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { hasChanges, insertRow, updateRow } from '@/db/statements';
 import { newId } from '@/lib/uuid';
 import { assertCanEditMaterials } from '@/services/accounts/rights/goods';
+import { logStockChange } from './stock-log';
 import { stockRowStatement } from './stock-movement';
 
 export type Material = Tables['inventory_materials'];
@@ -32,7 +32,7 @@ export async function createMaterial(input: MaterialInput, userId: string): Prom
   await assertCanEditMaterials(userId);
   const id = newId();
   await runBatch(newMaterialStatements(id, input, await resolveOutletId()));
-  logMaterialChange('material_create', userId, id, { name: input.name });
+  logStockChange('material_create', userId, id, { name: input.name });
   return id;
 }
 
@@ -60,7 +60,7 @@ export async function updateMaterial(
     updateRow('inventory_materials', id, { ...changes }),
     ...(cost === undefined ? [] : [correctedPriceStatement(id, cost, await resolveOutletId())]),
   ]);
-  logMaterialChange('material_update', userId, id, { patch: JSON.stringify(changes) });
+  logStockChange('material_update', userId, id, { patch: JSON.stringify(changes) });
 }
 
 /** What the outlet has paid last goes before the price that holds everywhere, and would hide a correction. */
@@ -80,7 +80,7 @@ export async function toggleMaterialActive(id: string, userId: string): Promise<
       values: [id],
     },
   ]);
-  logMaterialChange('material_toggle', userId, id);
+  logStockChange('material_toggle', userId, id);
 }
 
 /** Only hides the material: history and recipes keep it. */
@@ -94,7 +94,7 @@ export async function deleteMaterial(id: string, userId: string): Promise<void> 
     throw new Error('Masih ada stok tersisa (di outlet mana pun). Habiskan atau pindahkan dulu.');
   }
   await runBatch([updateRow('inventory_materials', id, { is_active: 0 })]);
-  logMaterialChange('material_delete', userId, id);
+  logStockChange('material_delete', userId, id);
 }
 
 export async function setMaterialMinStock(id: string, value: number, userId: string): Promise<void> {
@@ -109,14 +109,4 @@ export async function setMaterialCategory(
 ): Promise<void> {
   await assertCanEditMaterials(userId);
   await runBatch([updateRow('inventory_materials', id, { category_id: categoryId })]);
-}
-
-/** Notes a change that is already stored. */
-export function logMaterialChange(
-  action: string,
-  userId: string,
-  targetId: string,
-  detail?: Record<string, unknown>,
-): void {
-  void logAction({ category: 'stock', action, userId, targetId, detail });
 }

@@ -1,9 +1,9 @@
 import { queryOptions } from '@tanstack/react-query';
-import { logAction } from '@/db/audit';
 import { getFirst, query, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { hasChanges, insertRow, updateRow } from '@/db/statements';
 import { newId } from '@/lib/uuid';
+import { logStockChange } from './stock-log';
 
 export type Supplier = Tables['suppliers'];
 
@@ -49,7 +49,7 @@ export async function createSupplier(input: SupplierInput, userId: string): Prom
   const { name, address = null, phone = null, email = null, notes = null } = input;
   const id = newId();
   await runBatch([insertRow('suppliers', { id, name, address, phone, email, notes, is_active: 1 })]);
-  logSupplierChange('supplier_create', userId, id, { name });
+  logStockChange('supplier_create', userId, id, { name });
   return id;
 }
 
@@ -61,7 +61,7 @@ export async function updateSupplier(
   const changes = { name, address, phone, email, notes };
   if (!hasChanges(changes)) return;
   await runBatch([updateRow('suppliers', id, changes)]);
-  logSupplierChange('supplier_update', userId, id, { patch: JSON.stringify(changes) });
+  logStockChange('supplier_update', userId, id, { patch: JSON.stringify(changes) });
 }
 
 export async function toggleSupplierActive(id: string, userId: string): Promise<void> {
@@ -71,7 +71,7 @@ export async function toggleSupplierActive(id: string, userId: string): Promise<
       values: [id],
     },
   ]);
-  logSupplierChange('supplier_toggle', userId, id);
+  logStockChange('supplier_toggle', userId, id);
 }
 
 /** Only hides the supplier, and only one from whom nothing was ever bought. */
@@ -80,7 +80,7 @@ export async function deleteSupplier(id: string, userId: string): Promise<void> 
     throw new Error('Supplier ini memiliki riwayat pembelian. Nonaktifkan saja.');
   }
   await runBatch([updateRow('suppliers', id, { is_active: 0 })]);
-  logSupplierChange('supplier_delete', userId, id);
+  logStockChange('supplier_delete', userId, id);
 }
 
 export function listSupplierPurchases(supplierId: string): Promise<SupplierPurchase[]> {
@@ -91,13 +91,4 @@ export function listSupplierPurchases(supplierId: string): Promise<SupplierPurch
      ORDER BY purchase_date DESC, created_at DESC LIMIT ${HISTORY_LENGTH}`,
     [supplierId],
   );
-}
-
-function logSupplierChange(
-  action: string,
-  userId: string,
-  targetId: string,
-  detail?: Record<string, unknown>,
-): void {
-  void logAction({ category: 'stock', action, userId, targetId, detail });
 }

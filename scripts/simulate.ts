@@ -8,6 +8,7 @@ import { playMatter } from '#test/simulation/pairs/matter-pair';
 import { playChain, playPair, playTrio } from '#test/simulation/pairs/pair';
 import { playGuestEvening } from '#test/simulation/phones/evening';
 import { prepareStage, simulate } from '#test/simulation/simulation';
+import { prepareUpgrade, sourcesOf } from '#test/simulation/versions';
 import { FOR_SHORT_LIVES } from './short-lives';
 
 const PART = 'SIMULATED_PART';
@@ -33,22 +34,26 @@ const isKind = (word: string | undefined): word is Kind => word !== undefined &&
 
 /**
  * npm run simulate -- [pairs | chains | trios | matters | evenings | guests | promotions] [how many] [the number of the first]
- * Without a number it takes days that nobody has seen. One alone is told with its whole story.
+ * Without a number it takes days that nobody has seen. One alone is told with its whole story. With `from COMMIT` behind
+ * it, some tablets have that version of the app until they are started again.
  */
 export default async function main(): Promise<void> {
   const args = process.argv.slice(2);
+  const [, older] = args.includes('from') ? args.splice(args.indexOf('from')) : [];
+  // Once for all parts.
+  if (older) sourcesOf(older);
   const kind = isKind(args[0]) ? args[0] : 'days';
   const [count = 200, first = Math.floor(Math.random() * 1e6) * 1000] = args
     .filter((word) => word !== kind)
     .map(Number);
-  if (process.env[PART] || count === 1) return simulateHere(kind, count, first);
+  if (process.env[PART] || count === 1) return simulateHere({ kind, count, first, older });
   const parts = Math.min(availableParallelism(), Math.ceil(count / 10));
   const share = Math.ceil(count / parts);
   const began = performance.now();
   const codes = await Promise.all(
     Array.from({ length: parts }, (_, part) => {
       const from = first + part * share;
-      return simulateBeside(kind, Math.min(share, first + count - from), from);
+      return simulateBeside({ kind, count: Math.min(share, first + count - from), first: from, older });
     }),
   );
   const seconds = Math.round((performance.now() - began) / 1000);
@@ -63,9 +68,22 @@ async function playPromotions(_stage: unknown, seed: number) {
   return playPromotedBill(await (shop ??= openPromotedShop()), seed);
 }
 
-function simulateBeside(kind: Kind, count: number, first: number): Promise<number | null> {
-  const what = [kind, String(count), String(first)];
-  const args = [...FOR_SHORT_LIVES, 'scripts/run.mjs', 'scripts/simulate.ts', ...what];
+interface Choice {
+  kind: Kind;
+  count: number;
+  first: number;
+  older: string | undefined;
+}
+
+const wordsOf = ({ kind, count, first, older }: Choice) => [
+  kind,
+  String(count),
+  String(first),
+  ...(older ? ['from', older] : []),
+];
+
+function simulateBeside(choice: Choice): Promise<number | null> {
+  const args = [...FOR_SHORT_LIVES, 'scripts/run.mjs', 'scripts/simulate.ts', ...wordsOf(choice)];
   const child = spawn(process.execPath, args, { stdio: 'inherit', env: { ...process.env, [PART]: '1' } });
   return new Promise((resolve) => child.on('exit', resolve));
 }
@@ -77,10 +95,11 @@ interface Played {
   story: string[];
 }
 
-async function simulateHere(kind: Kind, count: number, first: number): Promise<void> {
+async function simulateHere(choice: Choice): Promise<void> {
+  const { kind, count, first, older } = choice;
   // Refusals belong to the day, and where they were thrown takes long to tell.
   if (count > 1) Error.stackTraceLimit = 0;
-  const stage = await prepareStage();
+  const stage = await (older ? prepareUpgrade(older) : prepareStage());
   for (let seed = first; seed < first + count; seed += 1) {
     const { name, play: playKind } = KINDS[kind];
     // Some days end in a hall where people play.
@@ -89,7 +108,8 @@ async function simulateHere(kind: Kind, count: number, first: number): Promise<v
       const { name: about = '', faults, story } = (await play(stage, seed)) as Played;
       if (count === 1) console.info(story.join('\n'));
       if (faults.length === 0) continue;
-      const what = `${name} ${seed} (npm run simulate -- ${kind} 1 ${seed}): ${about}`.trimEnd();
+      const what =
+        `${name} ${seed} (npm run simulate -- ${wordsOf({ ...choice, count: 1, first: seed }).join(' ')}): ${about}`.trimEnd();
       console.error([what, ...faults].join('\n  '));
       process.exitCode = 1;
     }

@@ -1,10 +1,12 @@
 import type { Business, ServerDevice } from '#test/central-server/business';
 import { BRANCH_ID } from './branch';
-import { deviceOf, openBranch, type SharedStart } from './business';
+import { deviceOf, openBranch } from './business';
 import { Cashier } from './cashier';
 import type { DishBook } from './dish-book';
 import { Network } from './network';
+import type { Stage } from './simulation';
 import { Tablet, type World } from './tablet';
+import { versionOf, type Version } from './versions';
 
 export interface Counters {
   cashier: Cashier;
@@ -20,31 +22,33 @@ const WITH_FOURTH = ['branch', 'branch', 'joins', 'joins branch'] as const;
 
 /** Three tablets of one outlet, and now and then a fourth, of which the others' day knows nothing. */
 export function openCounters(
-  start: SharedStart,
+  stage: Stage,
   seed: number,
   business: Business,
   world: World,
   dishes: DishBook,
 ): Counters[] {
+  const { start } = stage;
   const fourth = WITH_FOURTH[seed % DAYS];
   const device = deviceOf(business.devices.length + 1);
   if (fourth === 'branch' || fourth === 'joins branch') openBranch(start, business);
   if (fourth === 'branch') business.devices.push({ ...device, outletId: BRANCH_ID });
-  const open = (image: Uint8Array, of: ServerDevice): Counters => {
+  const open = ({ image, ...app }: Partial<Version>, of: ServerDevice): Counters => {
     const network = new Network(world.time, world.random, business);
     const clockError = anyClockError(world);
     const slowness = [0, 60, 2000][world.random(3)]!;
-    const tablet = new Tablet(world, network.fetch, image, { clockError, slowness });
+    const tablet = new Tablet({ ...world, ...app }, network.fetch, image, { clockError, slowness });
     return { network, tablet, cashier: new Cashier(tablet, world, of, dishes) };
   };
-  const counters = business.devices.map((of) => {
-    const counter = open(of.outletId === BRANCH_ID ? start.branch.image : start.image, of);
+  const counters = business.devices.map((of, index) => {
+    const isInBranch = of.outletId === BRANCH_ID;
+    const counter = open(isInBranch ? { image: start.branch.image } : versionOf(stage, seed, index), of);
     register(counter, business, world);
     return counter;
   });
   if (fourth?.startsWith('joins')) {
     const { id: joins } = business.outlets!.at(-1)!;
-    counters.push({ ...open(start.newShop, device), joins });
+    counters.push({ ...open({ image: start.newShop }, device), joins });
   }
   return counters;
 }

@@ -3,6 +3,7 @@ import { deviceOf, MORNING, openBusiness } from './business';
 import { Network } from './network';
 import type { Stage } from './simulation';
 import { Tablet, uuid, type Fetch } from './tablet';
+import { versionOf } from './versions';
 import { VirtualTime } from './virtual-time';
 import { seededRandom } from '#test/random';
 
@@ -15,7 +16,7 @@ export interface LinkedTablets {
 
 /** A business whose first tablets stand ready to be switched on, on a network that loses nothing. */
 export function linkTablets(
-  { program, start, schema }: Stage,
+  stage: Stage,
   seed: number,
   count: number,
   outlet: Readonly<Record<string, string | number>>,
@@ -23,16 +24,17 @@ export function linkTablets(
 ): LinkedTablets {
   const time = new VirtualTime(MORNING);
   const random = seededRandom(seed * 7919);
-  const business = openBusiness(start, time, () => uuid(new Uint8Array(16).map(() => random(256))));
+  const business = openBusiness(stage.start, time, () => uuid(new Uint8Array(16).map(() => random(256))));
   business.devices = Array.from({ length: Math.max(count, business.devices.length) }, (_, index) =>
     deviceOf(index + 1),
   );
   const { records } = business.sync;
   for (const { id } of records.rows('outlets')) records.change('outlets', id, outlet);
-  const open = (device: ServerDevice) => {
+  const open = (device: ServerDevice, index: number) => {
+    const { image, ...app } = versionOf(stage, seed, index);
     const network = new Network(time, random, business);
     network.isBad = false;
-    const tablet = new Tablet({ time, random, program, schema }, reach(network.fetch, time), start.image);
+    const tablet = new Tablet({ time, random, ...app }, reach(network.fetch, time), image);
     const settings = { device_id: device.id, device_code: device.code, device_token: device.token };
     for (const entry of Object.entries({ ...settings, aturan_awal_terkirim: device.id })) {
       const sql = 'INSERT OR REPLACE INTO app_settings (key, value) VALUES (?, ?)';

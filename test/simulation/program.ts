@@ -1,8 +1,9 @@
 import { createHash } from 'node:crypto';
+import { existsSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { fileURLToPath } from 'node:url';
 import { Script } from 'node:vm';
-import { build, type Rollup } from 'vite';
+import { build, type Plugin, type Rollup } from 'vite';
 import type * as Entry from './entry';
 
 export type App = typeof Entry;
@@ -14,18 +15,19 @@ export type Program = (surroundings: Surroundings) => App;
 const path = (relative: string) => fileURLToPath(new URL(relative, import.meta.url));
 
 /** The app in one piece. Each call starts it anew, with a memory, a clock and a network of its own. */
-export async function compileApp(): Promise<Program> {
+export async function compileApp(sources = path('../../src')): Promise<Program> {
   const { output } = (await build({
     configFile: false,
     logLevel: 'error',
-    resolve: { alias: { '@': path('../../src'), '#test': path('..') } },
+    resolve: { alias: { '@': sources, '#test': path('..') } },
+    plugins: [offersWhatIsThere(sources)],
     ssr: { noExternal: true },
     build: {
       ssr: path('./entry.ts'),
       write: false,
       minify: false,
       sourcemap: 'inline',
-      rollupOptions: { output: { format: 'cjs', codeSplitting: false } },
+      rollupOptions: { shimMissingExports: true, output: { format: 'cjs', codeSplitting: false } },
     },
   } as Parameters<typeof build>[0])) as Rollup.RollupOutput;
   const require = createRequire(import.meta.url);
@@ -40,6 +42,20 @@ export async function compileApp(): Promise<Program> {
       compiled.set(key, start);
     }
     return start({}, require, ...Object.values(surroundings));
+  };
+}
+
+/** An older version of the app may lack some of what simulated cashiers use. */
+function offersWhatIsThere(sources: string): Plugin {
+  const hasModule = (name: string) => existsSync(`${sources}/${name}.ts`);
+  return {
+    name: 'offers-what-is-there',
+    transform: (code, id) =>
+      id.endsWith('/simulation/entry.ts')
+        ? code.replace(/^export [^;]* from ['"]@\/([^'"]+)['"];$/gm, (line, name: string) =>
+            hasModule(name) ? line : '',
+          )
+        : null,
   };
 }
 

@@ -20,6 +20,7 @@ import { actOutside, settle } from './outside';
 import { compileApp, type Program } from './program';
 import { uuid, type Tablet, type World } from './tablet';
 import { Touched } from './touched';
+import type { Version } from './versions';
 import { VirtualTime } from './virtual-time';
 
 const MINUTE_MS = 60_000;
@@ -35,6 +36,8 @@ export interface Stage {
   program: Program;
   start: SharedStart;
   schema: World['schema'];
+  /** Some tablets still have it. */
+  older?: Version;
 }
 
 export interface Report {
@@ -74,7 +77,8 @@ export class Day {
   readonly #actions: number;
   readonly #world: World;
 
-  constructor({ program, start, schema }: Stage, seed: number) {
+  constructor(stage: Stage, seed: number) {
+    const { program, start, schema } = stage;
     this.random = seededRandom(seed * 7919);
     this.#actions = ACTIONS.fewest + this.random(ACTIONS.most - ACTIONS.fewest + 1);
     if (this.random(LONG_DAY.everyNth) === 0) this.#actions = LONG_DAY.actions;
@@ -86,7 +90,7 @@ export class Day {
     sync.moneyWins = this.random(4) > 0;
     sync.pageSize = [500, 30, 7][this.random(3)]!;
     if (this.random(4) === 0) sync.overrule = this.#refuseSome;
-    this.counters = openCounters(start, seed, this.business, this.#world, this.dishes);
+    this.counters = openCounters(stage, seed, this.business, this.#world, this.dishes);
     if (this.counters.some(({ joins }) => joins)) sync.overrule ??= refuseUnknownDishes(this.business);
     // The tablets hear of it.
     openHall(this.business);

@@ -14,6 +14,8 @@ export interface World {
   program: Program;
   /** What the database says of its own tables: the same in all of them, and slow to tell. */
   schema: Map<string, Row[]>;
+  /** The version of the app that it has from the next start on. */
+  newer?: Pick<World, 'program' | 'schema'>;
   /** Whole numbers below the bound. */
   random: (below: number) => number;
 }
@@ -27,7 +29,7 @@ export class Tablet {
   readonly database: Database;
   readonly #engine: SqliteEngine;
   readonly #files = new Map<string, BytesAtOnce>();
-  readonly #world: World;
+  #world: World;
   readonly #fetch: Fetch;
   /** What the app has said, for whoever looks into a failure. */
   readonly said: string[] = [];
@@ -73,6 +75,7 @@ export class Tablet {
   }
 
   async start(): Promise<App> {
+    if (this.app) this.#world = { ...this.#world, ...this.#world.newer };
     const life = { isOver: false };
     this.isDark = false;
     this.#stepsLeft = Infinity;

@@ -78,16 +78,15 @@ export async function takeMoney(till: Till, orderId: string): Promise<string> {
     if (await app.changedSinceOpened(opened, new Set())) continue;
     if ((await readAdvice(app, bill))?.text !== advice?.text) continue;
     const told = advice ? ` (${advice.text})` : '';
-    const settlement = settle(till, bill, advice);
+    const settlement =
+      advice && (await isToBeAsked(till, advice)) ? settleAsTold(till, bill) : settle(till, bill, advice);
     return settlement ? `${await pay(till, bill, settlement)}${told}` : `leaves ${billId} to the card${told}`;
   }
   return `gives up on ${billId}`;
 }
 
 /** What the cashier makes of the notice. */
-function settle(till: Till, bill: Bill, advice: Advice | null): Settlement | null {
-  const { due } = bill;
-  const { app, room } = till;
+function settle({ app, room }: Till, { due }: Bill, advice: Advice | null): Settlement | null {
   const { text = '', payments: guestPayments } = advice ?? {};
   const whole = { input: inCash(due), taken: due, back: 0 };
   const onAccount = { ...whole, input: { method: 'credit' }, taken: 0 } as const;
@@ -101,7 +100,6 @@ function settle(till: Till, bill: Bill, advice: Advice | null): Settlement | nul
     }
   }
   if (text.includes('selesaikan dari kartu')) return null;
-  if (text.includes('Tanyakan')) return settleAsTold(till, bill);
   const left = rupiahIn(text, /sisanya (Rp\s[\d.]+)/);
   const back = rupiahIn(text, /(Rp\s[\d.]+) kembali/);
   if (/agih sisanya/.test(text)) {
@@ -117,6 +115,18 @@ function settle(till: Till, bill: Bill, advice: Advice | null): Settlement | nul
   return left > 0 && left < due
     ? { input: { ...byQris, guestPayments: [] }, taken: left, back }
     : { ...whole, back };
+}
+
+/** Whether the notice's sums can't be followed: people say that it takes other money for what has come by phone. */
+async function isToBeAsked({ app, room }: Till, { text, payments }: Advice): Promise<boolean> {
+  const [, number] = /sudah dicatat di nota (\S+)\. Tanyakan/.exec(text) ?? [];
+  if (!number) return text.includes('Tanyakan');
+  const order = await app.getFirst<{ id: string }>('SELECT id FROM orders WHERE local_order_number = ?', [
+    number,
+  ]);
+  return !room.tills.some(({ booked }) =>
+    booked.get(order!.id)?.guestPayments.some((id) => payments.includes(id)),
+  );
 }
 
 /** The guests, and whoever has taken money for them before, know what is left of theirs. */
@@ -147,7 +157,7 @@ async function pay(
     cart.items.map(({ line_id: id, quantity }) => ({ id, quantity })),
     () => app.processPayment({ ...shown, cart, totals, toPay: due }, input),
   );
-  booked.set(orderId, { due, taken, back });
+  booked.set(orderId, { due, taken, back, guestPayments: input.guestPayments ?? [] });
   guests.given += taken;
   guests.returned += back;
   const isPaidOnce = room.tills.filter((till) => till.booked.has(orderId)).length === 1;

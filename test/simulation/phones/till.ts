@@ -6,8 +6,11 @@ import type { Room } from './room';
 /** A tablet, and somebody who does what its screens say. */
 export class Till {
   isOffline = false;
-  /** By order: all money for it, what guests gave at the till, and what they got back. */
-  readonly booked = new Map<string, { due: number; taken: number; back: number }>();
+  /** By order: all money for it, what guests gave at the till and what they got back, and what was counted of phones. */
+  readonly booked = new Map<
+    string,
+    { due: number; taken: number; back: number; guestPayments: readonly string[] }
+  >();
 
   constructor(
     readonly name: string,

@@ -14,8 +14,8 @@ export async function settleRefused({ app, counter, room, booked }: Till): Promi
       const guests = guestsNamed(room, pembeli);
       const { taken = 0, back: before = 0 } = booked.get(id) ?? {};
       const { surplus } = guests;
-      // Other money of theirs is still booked twice, but what they have given here was theirs.
-      const twice = surplus < 0 ? maybeBookedTwice(guests, notices) : [];
+      // Other money of theirs may still be booked twice: they get back what they have given here all the same.
+      const twice = surplus < 0 && before === 0 ? maybeBookedTwice(guests, notices) : [];
       const theirs = twice.length > 0 ? Math.min(taken, surplus + sumOf(twice)) : surplus;
       const back = Math.min(total, Math.max(-before, theirs));
       guests.returned += back;

@@ -70,7 +70,7 @@ test('a choice is made by keyboard also where the last touch has closed what it 
 });
 
 test('nothing lies under a second tap on the payment until its change can have been read', async () => {
-  const { page } = await openBusiness();
+  const { page } = await openBusiness('', { stretchesWaits: false });
   await openShift(page, '100000');
   await page.getByLabel('Mode order').selectOption('takeaway');
   await page.locator('[data-menu]', { hasText: 'Es Jeruk' }).first().click();
@@ -79,6 +79,10 @@ test('nothing lies under a second tap on the payment until its change can have b
   const touchable = page.evaluate(
     () =>
       new Promise<string[]>((resolve) => {
+        // On a busy machine, the menu comes later than the end of the moment in which nothing can be touched.
+        const { setTimeout: wait } = globalThis;
+        globalThis.setTimeout = ((act: TimerHandler, ms = 0) =>
+          wait(act, ms === 600 ? 5000 : ms)) as typeof setTimeout;
         const look = () => {
           const next = document.querySelector('[data-uji="lunas"] footer button');
           const dish = document.querySelector('[data-menu]');

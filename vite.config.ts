@@ -53,7 +53,6 @@ export default defineConfig({
           name: 'browser',
           include: ['test/browser/**/*.test.ts'],
           globalSetup: ['test/browser/serve.ts'],
-          maxWorkers: 5,
           // After the others: a machine busy with those answers browsers too slowly.
           sequence: { groupOrder: 1 },
         },

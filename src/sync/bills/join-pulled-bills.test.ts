@@ -184,6 +184,19 @@ test.each([
   );
 });
 
+test('a dish that was paid whole while another tablet divided it doesn’t stand on the paid bill with its rest as well', async () => {
+  const rice = { ...dish(RICE), quantity: 2, subtotal: 40_000 };
+  const rest = { ...dish(RICE), id: portionId(rice, [], 'sisa') };
+  const paid = { ...bill, status: 'paid', subtotal: 40_000, total: 40_000 };
+  await join({ orders: [paid], order_items: [rice, rest] });
+  expect(await query('SELECT id, quantity FROM order_items WHERE cancelled = 0')).toEqual([
+    { id: RICE, quantity: 2 },
+  ]);
+  expect(await query("SELECT status, total, is_dirty FROM orders WHERE id = 'nota'")).toEqual([
+    { status: 'paid', total: 40_000, is_dirty: 1 },
+  ]);
+});
+
 test.each([
   ['moved all the same, and called off there', 2, { cancelled: 1, cancel_reason: 'Dipisah ke nota K1-2' }],
   ['paid all the same, and another one in its place', 3, {}],

@@ -3,7 +3,7 @@ import { toMilli } from '@/lib/money/quantity';
 import { textOf } from '@/lib/parse-object';
 import { serverNowIso } from '@/lib/server-clock';
 import type { PulledRow } from '@/sync/ground/statement';
-import { isCalledOff, isUnpaid } from './bill-copy';
+import { isCalledOff, isSettled, isUnpaid } from './bill-copy';
 import { isMoved, isTwin, isTwinBill } from './line-reasons';
 
 /** A line, and the order that it stands on. */
@@ -44,12 +44,25 @@ export const hasComeFrom = ({ id, order_id }: PulledRow, origin: unknown) =>
 export const milliOf = ({ line }: Portion) => toMilli(Number(line.quantity));
 const sumOf = (portions: readonly Portion[]) => portions.reduce((sum, one) => sum + milliOf(one), 0);
 
+/** Whether the second line holds what stayed on the bill when some of the first one's portions were moved away. */
+const isRestOf = (rest: Portion, { line }: Portion) =>
+  tailOf(textOf(rest.line.id)) === tailFor(textOf(line.id), 'sisa');
+
+/**
+ * A dish was paid whole while another tablet divided it, and the server keeps what that one had left on the bill beside
+ * it: nobody has paid for these portions twice.
+ */
+export function doubledByPayment(portions: readonly Portion[]): Portion[] {
+  const paid = portions.filter((one) => isSettled(one.order) && !isCalledOff(one.line));
+  return paid.filter((rest) => paid.some((one) => one.order.id === rest.order.id && isRestOf(rest, one)));
+}
+
 /** In thousandths. */
 export function countPortions(portions: readonly Portion[]): number {
   // One tablet has called off the whole dish, or paid it, while another one divided it: with the rest that this one left
   // on the bill, some portions are called off or paid in two rows.
   const isTwice = (portion: Portion, rest: Portion) =>
-    tailOf(textOf(rest.line.id)) === tailFor(textOf(portion.line.id), 'sisa') &&
+    isRestOf(rest, portion) &&
     stateOf(rest) === stateOf(portion) &&
     (stateOf(rest) === 'off' || (stateOf(rest) === 'paid' && rest.order.id === portion.order.id));
   const twice = portions.flatMap((portion) => {

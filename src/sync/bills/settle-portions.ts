@@ -14,6 +14,7 @@ import { reasonsOf, type LeftOutDishes } from './left-out-dishes';
 import {
   allotPortions,
   countPortions,
+  doubledByPayment,
   hasComeFrom,
   milliOf,
   progressColumns,
@@ -43,7 +44,10 @@ export function settlePortions(
   const goneOf = groupBy(goneDishes(changes), ({ line }) => familyOf(textOf(line.id)));
   const troubles: BillTrouble[] = [];
   for (const family of new Set([...ofFamily.keys(), ...goneOf.keys()])) {
-    const rows = ofFamily.get(family) ?? [];
+    const known = ofFamily.get(family) ?? [];
+    const doubled = doubledByPayment(known);
+    for (const portion of doubled) changeLine(portion, MOVED, changes, local);
+    const rows = known.map((row) => (doubled.includes(row) ? asMoved(row) : row));
     const gone = goneOf.get(family) ?? [];
     const calledOff = withoutAnswered(calledOffBeforePaid(changes, family), rows, changes);
     const ordered = orderedPortions([...rows, ...gone, ...calledOff].map(({ line }) => line));
@@ -145,10 +149,8 @@ function goneDishes(changes: ReadonlyMap<string, BillChange>): Portion[] {
   });
 }
 
-const asMoved = ({ line, order }: Portion): Portion => ({
-  line: { ...line, cancelled: 1, cancel_reason: ALREADY_MOVED },
-  order,
-});
+const MOVED = { cancelled: 1, cancel_reason: ALREADY_MOVED, discount_amount: 0 };
+const asMoved = ({ line, order }: Portion): Portion => ({ line: { ...line, ...MOVED }, order });
 
 /**
  * What this tablet had called off, though another one has taken the money for it all the same, or moved it to another

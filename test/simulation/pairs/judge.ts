@@ -80,6 +80,10 @@ function faultsOn(hand: Hand, book: Book, told: Told): string[] {
     if (seesAllPayments && settled < Math.min(paid, ordered) - refused) {
       faults.push(`${settled} ${name} are on paid bills, and ${paid} were paid`);
     }
+    const paidTwice = amountIn(told.overpaid, id);
+    if (settled > ordered + paidTwice + refused) {
+      faults.push(`${settled} ${name} are on paid bills, and ${ordered} were ordered`);
+    }
     const cooked = portions.of(id, 0, 'made') + portions.of(id, 1, 'made');
     if (cooked < Math.min(made, ordered - calledOff) - missing - refused) {
       faults.push(`${name} would be made twice`);

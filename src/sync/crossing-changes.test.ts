@@ -1031,6 +1031,41 @@ test('a discount that was saved anew with a payment doesn’t stay behind when t
   expect(await query('SELECT order_id FROM order_discounts')).toEqual([{ order_id: 'baru' }]);
 });
 
+test.each<[string, string, number, { given: unknown[]; notices: number }]>([
+  ['is given there', 'open', 1, { given: [{ order_id: 'lain', amount: 500 }], notices: 0 }],
+  ['is told of where that one was paid', 'paid', 1, { given: [], notices: 1 }],
+  ['is told of, too, where both come at once', 'paid', 500, { given: [], notices: 1 }],
+])(
+  'what is taken off a bill here, while others join it to the next, %s',
+  async (_, status, pageSize, { given, notices }) => {
+    const { records } = server.business.sync;
+    storeBill();
+    records.store('orders', {
+      ...records.find('orders', 'nota')!.data,
+      id: 'lain',
+      local_order_number: 'B-2',
+    });
+    addLine(server.business, 'lain', { name: 'Kopi', base_price: 9000 }, 1);
+    await sync();
+    const discount = { type: 'discount_order', value_type: 'nominal', value: 500, amount: 500 } as const;
+    await runBatch([
+      insertQuietly('order_discounts', { id: newId(), order_id: 'nota', ...discount }),
+      updateQuietly('orders', 'nota', { discount_amount: 500, total: 4500, is_dirty: 1 }),
+    ]);
+    const { data: tea } = records.find('order_items', 'teh')!;
+    const joined = mergeReason('B-2');
+    records.change('order_items', 'teh', { cancelled: 1, cancel_reason: joined });
+    records.change('orders', 'nota', { status: 'cancelled', void_reason: joined, updated_at: nowIso() });
+    records.store('order_items', { ...tea, id: portionId(tea, [], 'lain'), order_id: 'lain' });
+    records.change('orders', 'lain', { status, subtotal: 14_000, total: 14_000, updated_at: nowIso() });
+    // The two bills come one by one, or together.
+    server.business.sync.pageSize = pageSize;
+    await sync();
+    expect(await query('SELECT order_id, amount FROM order_discounts')).toEqual(given);
+    expect(await listKeptNotices()).toHaveLength(notices);
+  },
+);
+
 test('what a tablet has only put together is no later wish than what people have changed', async () => {
   const { records } = server.business.sync;
   storeBill();

@@ -63,6 +63,16 @@ export async function joinPulledBills(
   return refused;
 }
 
+/** Bills that are new here, and that concern no other one. */
+export async function rememberArrivedBills({ arrived }: PulledBills, pulled: PulledTables): Promise<void> {
+  if (arrived.size > 0) await background.runBatch(arrivedStatements(arrived, copiesOf(pulled)));
+}
+
+const arrivedStatements = (arrived: ReadonlySet<string>, servers: ReadonlyMap<string, BillCopy>) =>
+  [...servers]
+    .filter(([id]) => arrived.has(id))
+    .map(([id, server]) => rememberBillStatement(id, { isi: factsOf(server), ubahan: {} }));
+
 /** A database that can't write holds up everything. */
 function reasonIn(error: unknown): string {
   const reason = technicalTextOf(error);
@@ -122,9 +132,7 @@ async function join(
           ...leftOutStatements(changes, facts.known),
           ...(Object.keys(leftOut).length > 0 ? [forgetComingDishesStatement()] : []),
           ...told.map(firstNoticeStatement),
-          ...[...servers]
-            .filter(([id]) => arrived.has(id))
-            .map(([id, server]) => rememberBillStatement(id, { isi: factsOf(server), ubahan: {} })),
+          ...arrivedStatements(arrived, servers),
         ],
         result: told,
       };

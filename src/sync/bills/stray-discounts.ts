@@ -26,10 +26,8 @@ import { type BillsHere, type BillChange, unchanged } from './bill-change';
  * What was given on a bill while another tablet joined it to the next goes along. Tells where that one is paid
  * already.
  */
-export function moveStrayDiscounts(
-  changes: Map<string, BillChange>,
-  { local, portions, discounted, told }: BillsHere,
-): BillTrouble[] {
+export function moveStrayDiscounts(changes: Map<string, BillChange>, facts: BillsHere): BillTrouble[] {
+  const { portions, told } = facts;
   const troubles: BillTrouble[] = [];
   for (const [id, change] of changes) {
     const { discounts } = change.now;
@@ -39,16 +37,18 @@ export function moveStrayDiscounts(
     const replaced = replacedAmounts(change, told.get(id));
     if (stray.length + replaced.length === 0) continue;
     const isTarget = isNextBill(left, portions);
-    const target = nextOpenBill(left, changes, { local, portions });
+    const target = nextOpenBill(left, changes, facts);
     changes.set(id, {
       ...change,
       now: { ...change.now, discounts: discounts.filter((row) => !stray.includes(row)) },
     });
     if (!target) {
-      const paid = portions.find((portion) => isSettled(portion.order) && isTarget(portion.order));
+      // The payment may have come just now.
+      const orders = [...[...changes.values()].map(({ now }) => now), ...portions].map(({ order }) => order);
+      const paid = orders.find((order) => isSettled(order) && isTarget(order));
       const amount = worthOf(stray);
-      const wasMoved = (discounted.get(paid?.order.id) ?? 0) >= amount;
-      if (paid && amount > 0 && !wasMoved) troubles.push({ kind: 'discount', order: paid.order, amount });
+      const wasMoved = (discountedBills(changes, facts).get(paid?.id) ?? 0) >= amount;
+      if (paid && amount > 0 && !wasMoved) troubles.push({ kind: 'discount', order: paid, amount });
       continue;
     }
     const targetId = textOf(target.now.order.id);
@@ -126,9 +126,8 @@ function nextOpenBill(
   { local, portions }: Pick<BillsHere, 'local' | 'portions'>,
 ): BillChange | undefined {
   const isTarget = isNextBill(left, portions);
-  return [...changes.values(), ...[...local.values()].map((bill) => unchanged(bill)!)].find(
-    ({ now }) => isUnpaid(now.order) && isTarget(now.order),
-  );
+  const others = [...local].filter(([id]) => !changes.has(id)).map(([, bill]) => unchanged(bill)!);
+  return [...changes.values(), ...others].find(({ now }) => isUnpaid(now.order) && isTarget(now.order));
 }
 
 /**

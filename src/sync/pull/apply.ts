@@ -15,7 +15,7 @@ import type { SyncProgress } from '@/sync/push/push.service';
 import { guestsWhoLeftStatements } from '@/services/order/ground/deposit';
 import { tellLostDeposits } from '@/sync/crossed/lost-deposits';
 import { correctNotices } from '@/sync/bills/correct-notices';
-import { joinPulledBills, type RefusedBills } from '@/sync/bills/join-pulled-bills';
+import { joinPulledBills, rememberArrivedBills, type RefusedBills } from '@/sync/bills/join-pulled-bills';
 import { noteLeftOutDishes } from '@/sync/bills/pulled-bills';
 import { joinPulledRows } from '@/sync/rows/join-pulled-rows';
 import { tellOutpaidDishes } from '@/sync/bills/outpaid-bills';
@@ -97,7 +97,7 @@ async function write(facts: PullFacts, plan: PullPlan): Promise<WrittenAnswer> {
   const refused = await writePlan(plan);
   await keepPaidLines();
   await tellOutpaidDishes(facts.tables);
-  const bills = await joinBills(facts);
+  const bills = facts.isLastPart ? await joinBills(facts) : await meetBills(facts);
   await joinPulledRows(facts.tables);
   await runBatch([
     ...occupyTablesStatements(facts.tables.orders, facts.bills.arrived),
@@ -108,9 +108,8 @@ async function write(facts: PullFacts, plan: PullPlan): Promise<WrittenAnswer> {
 }
 
 /** What all that stands here by now means for money, goods and guests. */
-async function follow({ answer, tables }: PullFacts): Promise<void> {
+async function follow({ isLastPart, tables }: PullFacts): Promise<void> {
   // Some of it is looked for once, not after each part of years of orders.
-  const isLastPart = answer.masih_ada !== true;
   if (isLastPart) await tellLostDeposits();
   await followPassedDishes(tables, isLastPart);
   if (isLastPart) await correctNotices();
@@ -127,7 +126,7 @@ async function keepBooks(
   plan: PullPlan,
   { refused, bills }: WrittenAnswer,
 ): Promise<AppliedPull> {
-  const { cursor, answer, tables } = facts;
+  const { cursor, answer, tables, unfinished } = facts;
   tellCounts(plan);
   const accepted = await keepWhatWaits(plan, refused);
   const held = await rememberHeldRows(plan, facts, refused, bills.refused);
@@ -135,7 +134,10 @@ async function keepBooks(
     console.info('[sync] kursor transaksi ditahan satu putaran karena ada baris master yang baru ditolak');
     cursor.hold();
   }
-  await cursor.passOver(tables.orders ?? [], plan.transactions.checked.indukBelumAda);
+  await cursor.passOver(
+    [tables, unfinished].flatMap(({ orders = [] }) => orders),
+    plan.transactions.checked.indukBelumAda,
+  );
   await cursor.passOver([], bills.indukBelumAda);
   await bringInOlderRows(plan, facts, [
     ...(accepted.get('orders') ?? []).map(({ id }) => textOf(id)),
@@ -186,6 +188,12 @@ async function joinBills({
     refused: await joinPulledBills(bills, Object.fromEntries(diterima), columns),
     indukBelumAda,
   };
+}
+
+/** In the middle of a list, all that may concern a bill here waits. */
+async function meetBills({ bills, lists }: PullFacts): ReturnType<typeof joinBills> {
+  await rememberArrivedBills(bills, lists);
+  return { refused: new Map(), indukBelumAda: new Map() };
 }
 
 /** The server sends changed rows only once. Returns those that stand here now. */

@@ -13,6 +13,7 @@ import { readHeldBills, withRowsOf, type HeldBill } from './held-bills';
 import { readPullHoldStatus, type HeldPullRow, type PullHoldStatus } from './held-rows';
 import { withKeptSums } from './kept-sums';
 import { conflictKeyOf, type PulledRow, type PulledTables } from '@/sync/ground/statement';
+import { divideUnfinished } from './unfinished-orders';
 import { isFirstPullSinceStart } from './write-plan';
 
 /** What the server was asked for. */
@@ -31,8 +32,11 @@ interface Schema {
 export interface PullFacts extends PullQuestion, Schema {
   outletId: string;
   answer: PulledRow;
-  /** The lists of the answer, without rows that have no key. */
+  isLastPart: boolean;
+  /** The lists of the answer, without rows that have no key, and with the bills that had waited for their turn. */
   tables: PulledTables;
+  /** Orders that wait for the last part. */
+  unfinished: PulledTables;
   /** Of those, the lists that differ from what came last. */
   lists: PulledTables;
   columns: PulledColumns;
@@ -52,21 +56,27 @@ export async function readPullFacts(
   answer: PulledRow,
   { cursor, wantsWhole }: PullQuestion,
 ): Promise<PullFacts> {
-  const tables = tablesOf(answer);
-  // Without a place everything comes anew.
-  const changed = cursor.place === '' ? tables : await withKeptSums(tables, !answer.outlet);
+  const sent = tablesOf(answer);
   const retryAll = isFirstPullSinceStart();
-  const heldBills = await readHeldBills(changed, retryAll);
-  const lists = withRowsOf(heldBills, changed);
+  const isLastPart = answer.masih_ada !== true;
+  const heldBills = await readHeldBills(sent, { retryAll, isLastPart });
+  const { finished, unfinished } = isLastPart
+    ? { finished: sent, unfinished: {} }
+    : await divideUnfinished(sent);
+  const tables = withRowsOf(heldBills, finished);
+  // Without a place everything comes anew.
+  const lists = cursor.place === '' ? tables : await withKeptSums(tables, !answer.outlet);
   const columns = await loadPulledColumns();
   const { foreignKeys, references } = (schema ??= await readSchema());
   const before = await readPullHoldStatus(query);
   return {
     outletId,
     answer,
+    isLastPart,
     cursor,
     wantsWhole,
     tables,
+    unfinished,
     lists,
     columns,
     foreignKeys,
@@ -82,7 +92,7 @@ export async function readPullFacts(
 /** The lists that tell what is gone: a row without its key may be any. */
 export function completeLists({ tables, answer }: PullFacts): PulledTables {
   const isComplete = ([table, rows]: [string, unknown]) =>
-    (rows as unknown[]).length === (answer[table] as unknown[]).length;
+    (rows as unknown[]).length === (answer[table] as unknown[] | undefined)?.length;
   return Object.fromEntries(Object.entries(tables).filter(isComplete));
 }
 

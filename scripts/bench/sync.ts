@@ -1,5 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import type { Page } from 'playwright-core';
+import { newId } from '@/lib/uuid';
 import { linkTo, shareMasters } from '#test/browser/linked-tablet';
 import type { CentralServer } from '#test/central-server/server';
 import { slowDown, timeTaps } from './counter';
@@ -52,7 +53,7 @@ function fillServer({ business }: CentralServer): void {
   }
   for (let n = 1; n <= ORDERS; n += 1) {
     const created_at = new Date(Date.now() - n * 300_000).toISOString();
-    const id = `pusat-${n}`;
+    const id = newId();
     records.store('orders', {
       id,
       local_order_number: `K2-${n}`,

@@ -8,11 +8,12 @@ import type { Tablet } from '#test/simulation/tablet';
 import { decide, waitingAt } from './cards';
 import { Guests } from './guests';
 import { findFaults } from './judge';
-import { addDish, giveDiscount, refuseDish, serve } from './orders';
+import { addDish, giveDiscount, joinStrangers, refuseDish, serve } from './orders';
 import type { Room } from './room';
 import { settleRefused } from './settle-refused';
 import { takeMoney, takePart } from './take-money';
 import { Till } from './till';
+import { workAtWeb } from './web-cashier';
 
 const MINUTE_MS = 60_000;
 /** Until then, some dishes cost less. */
@@ -64,7 +65,12 @@ export async function playGuestEvening(
   const play = async () => {
     await time.wait(HAPPY_HOUR_MS);
     for (const tablet of tablets) tills.push(await openTill(tablet, `K${tills.length + 1}`, room));
-    await Promise.all([...tills.map((till) => work(till, room)), live(room)]);
+    const hasWebCashier = seed % 5 === 0;
+    await Promise.all([
+      ...tills.map((till) => work(till, room)),
+      live(room),
+      hasWebCashier && sellAtWeb(room),
+    ]);
     await time.wait(LAST_ORDERS_MS);
     await closeUp(tills, room);
     return findFaults(tills, room);
@@ -101,6 +107,14 @@ async function live(room: Room): Promise<void> {
   }
 }
 
+async function sellAtWeb(room: Room): Promise<void> {
+  for (let act = 0; act < ACTS; act += 1) {
+    await room.time.wait(room.random(2 * MINUTE_MS));
+    const told = await workAtWeb(room);
+    if (told) room.tell(told);
+  }
+}
+
 /** New ones, until all places are taken. */
 function comeIn(room: Room): Guests {
   if (room.guests.length === MOST_GUESTS) return one(room.guests, room)!;
@@ -123,6 +137,7 @@ async function work(till: Till, room: Room): Promise<void> {
       if (chance < 14) return refuseDish(till, orderId);
       if (chance < 15) return giveDiscount(till, orderId);
       if (chance < 16) return takePart(till, orderId);
+      if (chance < 17) return joinStrangers(till);
       return takeMoney(till, orderId);
     });
   }

@@ -15,24 +15,67 @@ interface Deposit {
   amount: number;
 }
 
+/** People who settle among themselves what each of them has given and got back. */
+interface Party {
+  names: string[];
+  given: number;
+  returned: number;
+  /** Paid beforehand, for one of their orders each. */
+  deposits: Deposit[];
+}
+
 /** People who come together, and all money that they have given and got back, as they remember it. */
 export class Guests {
-  readonly names: readonly string[];
-  given = 0;
-  returned = 0;
-  /** Paid beforehand, for one of their orders each. */
-  readonly deposits: Deposit[] = [];
+  #party: Party;
 
   constructor(
     readonly room: Room,
-    readonly number: number,
+    number: number,
     friends: number,
   ) {
-    this.names = NAMES.slice(0, friends).map((name) => `${name} ${number}`);
+    const names = NAMES.slice(0, friends).map((name) => `${name} ${number}`);
+    this.#party = { names, given: 0, returned: 0, deposits: [] };
+  }
+
+  get names(): readonly string[] {
+    return this.#party.names;
+  }
+
+  get deposits(): Deposit[] {
+    return this.#party.deposits;
+  }
+
+  get given(): number {
+    return this.#party.given;
+  }
+
+  set given(amount: number) {
+    this.#party.given = amount;
+  }
+
+  get returned(): number {
+    return this.#party.returned;
+  }
+
+  set returned(amount: number) {
+    this.#party.returned = amount;
   }
 
   /** Each order bears the name of one of them, wherever its dishes go. */
-  isTheirs = (name: unknown): boolean => textOf(name).endsWith(` ${this.number}`);
+  isTheirs = (name: unknown): boolean => this.names.some((own) => textOf(name).endsWith(own));
+
+  /** They were strangers until now. */
+  join(others: Guests): void {
+    const [party, joined] = [this.#party, others.#party];
+    if (party === joined) return;
+    party.names.push(...joined.names);
+    party.deposits.push(...joined.deposits);
+    party.given += joined.given;
+    party.returned += joined.returned;
+    for (const guests of this.room.guests) {
+      if (guests.#party === joined) guests.#party = party;
+    }
+  }
 
   /** As the central server knows them. */
   get orders(): Row[] {
@@ -115,7 +158,8 @@ export class Guests {
   /** Everything that is still owed, or only what one of them has ordered. */
   pay(): string {
     const { business, random, time } = this.room;
-    const bill = this.orders.find(({ tagihan_tamu_id }) => tagihan_tamu_id);
+    const bills = this.orders.filter(({ tagihan_tamu_id }) => tagihan_tamu_id);
+    const bill = bills.find(({ id }) => !isSettledHere(business, id)) ?? bills[0];
     if (!bill) return '';
     const nama = this.#anybody();
     const isAlone = this.names.length > 1 && random(2) === 0;

@@ -1,6 +1,7 @@
 import { openCheckout } from '#test/simulation/checkout';
 import { discountOf } from '#test/simulation/dishes';
 import type { Guests } from './guests';
+import { guestsNamed } from './room';
 import type { Till } from './till';
 
 /** What guests order at the counter, and what becomes of it before somebody pays. */
@@ -50,6 +51,25 @@ export async function refuseDish({ app, counter, room }: Till, orderId: string):
     app.tolakBarang(id, 'Menu habis', { userId: counter.owner, approvedBy }),
   );
   return `refuses ${quantity} ${name} of ${orderId}`;
+}
+
+/** Strangers want one bill. It matters most where both have paid by phone. */
+export async function joinStrangers(till: Till): Promise<string> {
+  const { app, counter, room } = till;
+  const paid = app.useBayarTamuStore.getState().daftar.flatMap(({ nota }) => nota);
+  const open = await app.query<{ id: string; customer_name: string }>(
+    "SELECT id, customer_name FROM orders WHERE status IN ('open', 'ready') ORDER BY id",
+  );
+  const bills = open.toSorted((a, b) => Number(paid.includes(b.id)) - Number(paid.includes(a.id)));
+  const [bill] = bills;
+  if (!bill) return '';
+  const guests = guestsNamed(room, bill.customer_name);
+  const other = bills.find(({ customer_name: name }) => !guests.isTheirs(name));
+  if (!other) return '';
+  const [target, source] = [await till.hold(bill.id), await till.hold(other.id)];
+  await app.gabungBillSemua(target, [source], counter.owner);
+  guests.join(guestsNamed(room, other.customer_name));
+  return `joins ${source} of ${other.customer_name} to ${target} of ${bill.customer_name}`;
 }
 
 async function save({ app, counter }: Till): Promise<void> {

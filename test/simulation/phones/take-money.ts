@@ -161,7 +161,10 @@ async function pay(
   guests.given += taken;
   guests.returned += back;
   const isPaidOnce = room.tills.filter((till) => till.booked.has(orderId)).length === 1;
-  const isClear = isUndecided && input.method !== 'credit' && isPaidOnce && guests.isAllOn(orderId, counted);
+  const known = room.business.sync.records.find('orders', orderId);
+  const isPaidAtWeb = known?.data.status === 'paid' && !known.sender;
+  const isSettled = input.method !== 'credit' && isUndecided && isPaidOnce && !isPaidAtWeb;
+  const isClear = isSettled && guests.isAllOn(orderId, counted);
   if (isClear && guests.surplus !== 0) {
     room.faults.push(`${orderId} was paid as the checkout says, and its guests have ${guests.surplus} left`);
   }

@@ -58,9 +58,11 @@ async function tellKitchen(change: CommittedChange): Promise<void> {
     case 'merged': {
       const { kind, orderId, otherOrderId, dishesFrom } = change;
       const orders = [orderId, otherOrderId].filter((id) => id !== undefined);
+      const notices = await import('@/services/kitchen/table-notices');
+      // While a slow printer still has other paper, a sync would tell the same.
+      if (kind === 'merged' && !dishesFrom) await notices.countAsTold(orderId);
       await Promise.all(orders.map(kirim));
       if (!otherOrderId) return;
-      const notices = await import('@/services/kitchen/table-notices');
       await info(otherOrderId, () => {
         if (kind === 'divided') return notices.printDividedNotice(orderId, otherOrderId);
         return dishesFrom

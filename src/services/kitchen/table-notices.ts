@@ -1,4 +1,4 @@
-import { getFirst, query, run, type Query } from '@/db/database';
+import { getFirst, query, runBatch, type BatchStatement, type Query } from '@/db/database';
 import { readOrderNumber } from '@/db/order-number';
 import { GAME_TABLE_SQL, SERVED_AT_SQL, UNDONE_STATUS_SQL, UNPAID_STATUS_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
@@ -19,12 +19,29 @@ import { afterPrintsOf, printEach, type KitchenPrintResult } from './kitchen-pri
  * that they were led to another one.
  */
 export const HAS_MOVED_SQL = `(kot_nota.meja <> ${SERVED_AT_SQL}
+  AND NOT o.${UNDONE_STATUS_SQL}
   AND (o.${UNPAID_STATUS_SQL} OR kot_nota.meja_sebelum IS NOT ${SERVED_AT_SQL}))`;
 
-/** Orders whose guests others have led to another table's, as far as the kitchen knows: `asal` stands on `o` now. */
-const JOINED_SQL = `SELECT asal.id, o.id AS taker FROM orders AS asal JOIN kot_nota ON kot_nota.order_id = asal.id
-  JOIN orders AS o ON o.outlet_id IS asal.outlet_id AND asal.void_reason = '${mergeReason('')}' || o.local_order_number
-  WHERE asal.status = 'cancelled' AND kot_nota.meja <> '' AND kot_nota.meja <> ${SERVED_AT_SQL}`;
+/** Orders that have joined another one, as `asal`; `o` is the one where their guests sit now. */
+const TAKEN_SQL = `orders AS asal JOIN orders AS o ON o.outlet_id IS asal.outlet_id
+  AND asal.status = 'cancelled' AND asal.void_reason = '${mergeReason('')}' || o.local_order_number`;
+
+/** Those of which the kitchen hasn't heard. */
+const JOINED_SQL = `SELECT asal.id, o.id AS taker FROM ${TAKEN_SQL} JOIN kot_nota ON kot_nota.order_id = asal.id
+  WHERE kot_nota.meja <> '' AND kot_nota.meja <> ${SERVED_AT_SQL}`;
+
+/** From now on the kitchen counts as knowing where the guests of the order sit. */
+export function placeToldStatement(orderId: string): BatchStatement {
+  return {
+    statement: `UPDATE kot_nota SET meja_sebelum = meja, meja = COALESCE(
+        (SELECT ${SERVED_AT_SQL} FROM ${TAKEN_SQL} WHERE asal.id = order_id),
+        (SELECT ${SERVED_AT_SQL} FROM orders AS o WHERE o.id = order_id), '')
+      WHERE order_id = ?`,
+    values: [orderId],
+  };
+}
+
+export const countAsTold = (orderId: string) => runBatch([placeToldStatement(orderId)]);
 
 export async function findJoinedTables(orderIds: readonly string[], read: Query): Promise<string[]> {
   const rows = await read<{ id: string }>(`${JOINED_SQL} AND asal.id IN (${marks(orderIds)})`, orderIds);
@@ -47,7 +64,7 @@ export async function printTableMove(orderId: string): Promise<KitchenPrintResul
   );
   if (!place) return { status: 'tidak-ada' };
   // Told once: when it doesn't print, people are asked to say it.
-  await run('UPDATE kot_nota SET meja_sebelum = meja, meja = ? WHERE order_id = ?', [place.now, orderId]);
+  await countAsTold(orderId);
   if (place.told === null) return { status: 'tidak-ada' };
   return printTableMoveNotice(orderId, place.told || null, place.now || null);
 }
@@ -96,9 +113,9 @@ export async function printMergedOrderNotice(
   mergedOrderId: string,
   targetOrderId: string,
 ): Promise<KitchenPrintResult> {
-  const [merged, target] = [await readPlace(mergedOrderId), await readPlace(targetOrderId)];
+  const merged = await readPlace(mergedOrderId);
   // Told once, like a move.
-  await run('UPDATE kot_nota SET meja = ? WHERE order_id = ?', [target?.tempat ?? '', mergedOrderId]);
+  await countAsTold(mergedOrderId);
   return printTableMergeNotice(targetOrderId, merged?.nomor ?? '', merged?.meja ?? null);
 }
 

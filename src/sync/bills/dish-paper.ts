@@ -160,7 +160,9 @@ function changedStatements(
       statement: 'DELETE FROM kot_tercetak WHERE order_item_id = ? AND tujuan = ?',
       values: [order_item_id, tujuan],
     })),
-    ...changed.map((record) => insertQuietly('kot_tercetak', { ...record, updated_at })),
+    ...changed.map((record) =>
+      insertQuietly('kot_tercetak', { ...record, updated_at: record.updated_at ?? updated_at }),
+    ),
   ];
 }
 

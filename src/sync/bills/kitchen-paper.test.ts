@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { execute, query, runBatch } from '@/db/database';
 import { settingUpsertStatement } from '@/db/settings';
-import { insertQuietly, updateRow } from '@/db/statements';
+import { insertQuietly, updateRow, upsertRow } from '@/db/statements';
 import { ALREADY_MOVED, mergeReason } from '@/lib/order/move-reasons';
 import { portionId } from '@/lib/order/portion-id';
 import { newId } from '@/lib/uuid';
@@ -74,16 +74,37 @@ test.each<[string, PulledTables, string]>([
   ).toEqual([{ owed: 2 }]);
 });
 
+test.each([
+  ['whoever moves guests tells the kitchen', '2026-03-07T04:59:00.000Z', '2'],
+  ['so does a tablet whose paper has named the old table since', '2026-03-07T05:01:00.000Z', '1'],
+])('%s', async (_, printedAt, told) => {
+  const place = { arena_sesi_id: 'main', arena_meja: 'Meja 2' };
+  const record = { order_item_id: rest.id, tujuan: 'dapur', order_id: 'nota', nama: 'Nasi', qty: 1 } as const;
+  await execute("UPDATE orders SET arena_sesi_id = 'main', arena_meja = 'Meja 1'");
+  await runBatch([
+    upsertRow('kot_nota', { order_id: 'nota', dibuat: TIME, meja: 'arena:Meja 1' }, 'order_id'),
+    insertQuietly('kot_tercetak', { ...record, updated_at: printedAt }),
+  ]);
+  const moved = { ...orderOf('nota', 'open', 20_000), ...place };
+  await arrive({ orders: [moved], order_items: [rest] });
+  expect(await query("SELECT meja FROM kot_nota WHERE order_id = 'nota'")).toEqual([
+    { meja: `arena:Meja ${told}` },
+  ]);
+});
+
 test('whoever joins a bill tells the kitchen where its guests are, also of a move that this tablet has yet to tell', async () => {
   const place = { arena_sesi_id: 'main', arena_meja: 'Meja 2' };
-  await runBatch([updateRow('orders', 'nota', place)]);
+  await runBatch([
+    updateRow('orders', 'nota', place),
+    updateRow('orders', 'lain', { ...place, arena_meja: 'Meja 3' }),
+  ]);
   await execute("UPDATE kot_nota SET meja = 'arena:Meja 1'");
   const gone = { ...paid, ...place, status: 'cancelled', void_reason: mergeReason('K1-lain') };
   const moved = { ...rest, cancelled: 1, cancel_reason: gone.void_reason };
   const pulled = { orders: [gone], order_items: [moved] };
-  await joinPulledBills(await findPulledBills(pulled), pulled, await loadPulledColumns());
+  await arrive(pulled);
   expect(await query("SELECT meja FROM kot_nota WHERE order_id = 'nota'")).toEqual([
-    { meja: 'arena:Meja 2' },
+    { meja: 'arena:Meja 3' },
   ]);
 });
 
@@ -115,3 +136,7 @@ test('a portion that was called off here, paid elsewhere and then told by the se
     { id: ordered.id, qty: 2 },
   ]);
 });
+
+async function arrive(pulled: PulledTables): Promise<void> {
+  await joinPulledBills(await findPulledBills(pulled), pulled, await loadPulledColumns());
+}

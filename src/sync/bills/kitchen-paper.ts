@@ -1,15 +1,16 @@
 import type { Obstacle } from '@/db/checked-change';
 import type { BatchStatement, Query } from '@/db/database';
-import { SERVED_AT_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
 import { familyOf } from '@/lib/derived-id';
 import { groupBy } from '@/lib/group-by';
 import { textOf } from '@/lib/parse-object';
+import { toServerTime } from '@/lib/server-clock';
 import { readCategoryPrinterMap, readLabelCategories } from '@/printing/printer-configs';
 import { readRestoreTime } from '@/services/kitchen/adoption';
 import type { PrintedRecord } from '@/services/kitchen/kitchen-diff';
 import { isBesideOlderVersion } from '@/services/kitchen/older-version';
 import { readKotPrintRole } from '@/services/kitchen/printer-role';
+import { placeToldStatement } from '@/services/kitchen/table-notices';
 import { isNumberedBy, type OrderOrigin } from '@/services/kitchen/whose-paper';
 import type { PulledRow } from '@/sync/ground/statement';
 import type { BillChange } from './bill-change';
@@ -150,8 +151,8 @@ function portionsNow(changes: ReadonlyMap<string, BillChange>, portions: readonl
 /** Whoever moves guests to another table, or joins their bill to another, tells the kitchen, too. */
 function placeStatements(
   id: string,
-  { before, now }: BillChange,
-  { handled, role }: PaperHere,
+  { before, server, now }: BillChange,
+  { handled, role, records }: PaperHere,
 ): BatchStatement[] {
   const places = (['table_id', 'arena_meja', 'arena_sesi_id'] as const).map((column) => [
     textOf(before.order[column]),
@@ -159,11 +160,11 @@ function placeStatements(
   ]);
   const isSame = places.every(([was, is]) => was === is) && hasLeft(before) === hasLeft(now);
   if (isSame || !handled.has(id) || role.setelan.dariTablet) return [];
-  return [
-    {
-      statement: `UPDATE kot_nota SET meja_sebelum = meja, meja = COALESCE((SELECT ${SERVED_AT_SQL} FROM orders AS o WHERE id = order_id), '')
-        WHERE order_id = ?`,
-      values: [id],
-    },
-  ];
+  // Paper that has come out here since names the old table: this tablet says, too, where they sit. What was joined
+  // elsewhere is a millisecond later than the copy from here.
+  const movedAt = Date.parse(textOf(server?.order.updated_at)) - 1;
+  const isLater = ({ order_id, dari_luar, updated_at }: PrintedRecord) =>
+    order_id === id && dari_luar === 0 && Date.parse(toServerTime(textOf(updated_at))) >= movedAt;
+  if (!hasLeft(now) && records.some(isLater)) return [];
+  return [placeToldStatement(id)];
 }

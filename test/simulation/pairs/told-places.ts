@@ -27,22 +27,35 @@ export function findPlaceFaults(kitchen: Kitchen, { tablet, bills, book }: Hand)
   const joins = countOf('GABUNG MEJA', bill.anisNumber);
   // His game's bill may turn out to have taken his, which another tablet had joined to Ani's.
   const moves = countOf('PINDAH MEJA') + countOf('GABUNG MEJA') - joins;
-  const places = sheets.flatMap(({ text }) => placeIn(text, bill.number) ?? []);
-  // Of two tablets that print, one may not have heard yet what the other has told.
-  const isKnown = kitchen.printing.length > 1 ? places.includes(bill.place!) : places.at(-1) === bill.place;
+  const named = sheets.flatMap(({ text }) => {
+    const place = placeIn(text, bill.number);
+    return place
+      ? { place, isTicket: !text.includes('PINDAH MEJA'), isOff: text.includes('PEMBATALAN') }
+      : [];
+  });
+  // Nothing is brought anywhere because of what is called off.
+  const lastPlace = named.findLast(({ isOff }) => !isOff)?.place;
+  // Whether its paper came before a move or after it, a tablet can't tell once others have changed the bill again.
+  const isBlurred = kitchen.printing.length > 1 && book.isLongStory;
+  const isKnown = isBlurred ? named.some(({ place }) => place === bill.place) : lastPlace === bill.place;
+  // A tablet that hasn't heard of a move yet still prints the old table, and puts that right once it hears.
+  const corrected = named.filter(
+    ({ place, isTicket }, index) => index > 0 && isTicket && place !== named[index - 1]!.place,
+  ).length;
   // Such a notice comes once: where it doesn't print, people are asked to say it.
   const isHeard = sheets.length > 0 && !kitchen.isLate && bill.place !== null;
   const isOpen = bill.status === 'open' || bill.status === 'ready';
   return [
     // A bill that was joined to Ani's may turn out to go on.
-    ...(moves > book.moves + book.joins
+    ...(moves > book.moves + book.joins + corrected
       ? [`Budi was led to another table ${book.moves} times, and ${moves} told`]
       : []),
     ...(joins > book.joins ? [`Budi joined Ani ${book.joins} times, and ${joins} told`] : []),
     ...(isHeard && isOpen && !isKnown
-      ? [`Budi sits at ${bill.place}, and his food goes to ${places.at(-1)}`]
+      ? [`Budi sits at ${bill.place}, and his food goes to ${lastPlace}`]
       : []),
-    ...(isHeard && book.joins > 0 && bill.hasJoinedAni && joins === 0
+    // Who has no table goes nowhere.
+    ...(isHeard && lastPlace?.startsWith('Meja') && bill.hasJoinedAni && joins === 0
       ? ['nobody told the kitchen that Budi has joined Ani']
       : []),
   ].map((fault) => `paper: ${fault}`);

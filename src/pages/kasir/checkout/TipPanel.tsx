@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
+import { useState } from 'react';
 import { QueryView } from '@/components/QueryView';
 import { Panel } from '@/components/ui/Panel';
 import { RupiahInput } from '@/components/ui/RupiahInput';
@@ -23,12 +24,14 @@ export function TipPanel({
 }) {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
   const staff = useQuery(staffListQuery(outletId, false));
+  const [earlierTip] = useState(tip);
   return (
     <Panel className="flex flex-col gap-3">
       <RupiahInput label="Tip pelayan" hint="Di luar tagihan usaha" value={tip} onChange={onTip} />
       {Number(tip) > 0 && (
-        // Out of sight, nobody would choose the waiter, and the tip would go to the drawer.
-        <div ref={bringIntoView}>
+        // Out of sight, nobody would choose the waiter, and the tip would go to the drawer. One that was typed before a
+        // look elsewhere moves nothing.
+        <div ref={tip === earlierTip ? undefined : bringIntoView}>
           <QueryView query={staff} loading={null} />
           <SelectField
             label="Untuk pelayan"

@@ -192,6 +192,20 @@ test('a dish that was called off elsewhere has no discount any more, though it w
   expect(line).toMatchObject({ cancelled: 1, discount_amount: 0 });
 });
 
+test('of a present that was made smaller before the server told of it, no more is taken off than is left', () => {
+  const gift = (quantity: number, amount: number) => ({
+    ...copy({}, dish(RICE, { quantity, discount_amount: amount })),
+    discounts: [
+      { id: newId(), order_item_id: RICE, promotion_id: 'p', value_type: 'percent', value: 100, amount },
+    ],
+  });
+  const server = gift(2, 40_000);
+  const told = { isi: factsOf(server), ubahan: {} };
+  const { lines, discounts } = joinBill({ local: gift(1, 20_000), server, told, released: new Set() });
+  expect(lines).toMatchObject([{ quantity: 1, discount_amount: 20_000 }]);
+  expect(discounts).toMatchObject([{ amount: 20_000 }]);
+});
+
 test('what was made of a bill that others were calling off is there for the portion that had left it', () => {
   const made = { status: 'ready', jumlah_dibuat: 1 };
   const ordered = dish(RICE, { ...moved, jumlah_dibuat: 1 });

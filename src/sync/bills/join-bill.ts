@@ -60,14 +60,20 @@ export function joinBill(pulled: BillVersions): BillCopy {
   return withStatus(withSharesOfNow(joined), versions, choose);
 }
 
-/** One tablet may have changed how many there are of a dish, and the other what is taken off it in percent. */
+/**
+ * One tablet may have changed how many there are of a dish, and the other what is taken off it in percent. Nothing costs
+ * less than nothing: of a present, one portion may be left.
+ */
 function withSharesOfNow(bill: BillCopy): BillCopy {
   const lines = new Map(bill.lines.map((line) => [line.id, line]));
   const discounts = bill.discounts.map((row) => {
     const line = lines.get(row.order_item_id);
-    if (!line || isCalledOff(line) || row.value_type !== 'percent' || !isByHand(row)) return row;
+    if (!line || isCalledOff(line)) return row;
     const price = priceTimesQty(Number(line.unit_price), Number(line.quantity));
-    const { amount } = storedDiscountOn(price, { ...(row as unknown as AppliedDiscount), source: 'manual' });
+    const isShare = row.value_type === 'percent' && isByHand(row);
+    if (!isShare && Number(row.amount) <= price) return row;
+    const discount = { ...(row as unknown as AppliedDiscount), source: 'manual' } as const;
+    const amount = isShare ? storedDiscountOn(price, discount).amount : price;
     if (amount === row.amount) return row;
     lines.set(line.id, { ...line, discount_amount: amount });
     return { ...row, amount };

@@ -164,7 +164,10 @@ async function pay(
   const known = room.business.sync.records.find('orders', orderId);
   const isPaidAtWeb = known?.data.status === 'paid' && !known.sender;
   const isSettled = input.method !== 'credit' && isUndecided && isPaidOnce && !isPaidAtWeb;
-  const isClear = isSettled && guests.isAllOn(orderId, counted);
+  // What was called off elsewhere a moment ago may still be open here.
+  const open = await app.query("SELECT customer_name FROM orders WHERE status IN ('open', 'ready')");
+  const isLast = !open.some(({ customer_name: name }) => guests.isTheirs(name));
+  const isClear = isSettled && isLast && guests.isAllOn(orderId, counted);
   if (isClear && guests.surplus !== 0) {
     room.faults.push(`${orderId} was paid as the checkout says, and its guests have ${guests.surplus} left`);
   }

@@ -14,7 +14,7 @@ const TELLING = '6';
 const MOST = 0xffffff;
 
 /**
- * For a row that takes portions of a saved line along, by the lines of its bill. The id tells how many portions of the
+ * For a row that takes portions of a saved line along, by all rows of its dish. The id tells how many portions of the
  * dish were ordered: whoever first hears of it while they are being moved could count some twice.
  */
 export function portionId(line: Line, lines: readonly Line[], ...place: readonly string[]): string {

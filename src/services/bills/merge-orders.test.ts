@@ -12,6 +12,7 @@ import { relatedId } from '@/lib/derived-id';
 import { newId } from '@/lib/uuid';
 import { calculateOrderTotals } from '@/lib/money/order-totals';
 import type { AppliedDiscount } from '@/lib/order/cart-line';
+import { orderedPortions, portionId } from '@/lib/order/portion-id';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import { ALASAN_HADIAH_DITARIK } from '@/services/order/price/withdrawn-gifts';
 import { resumeOrderToCart } from '@/services/order/bill/resume-order';
@@ -280,4 +281,19 @@ describe('two bills become one', () => {
     const sum = await getFirst('SELECT SUM(quantity) AS porsi FROM order_items WHERE cancelled = 0');
     expect(sum).toEqual({ porsi: 2 });
   });
+});
+
+test('a dish that joins another bill tells how many were ordered, also where another tablet has moved some elsewhere', async () => {
+  const [target, source, third] = [await openBill([1]), await openBill([0, 1]), await openBill([1])];
+  const line = (await getFirst<Tables['order_items']>('SELECT * FROM order_items WHERE order_id = ?', [
+    source,
+  ]))!;
+  const moved = { ...line, id: portionId({ ...line, quantity: 2 }, [], third), order_id: third };
+  await runBatch([insertRow('order_items', moved)]);
+  await mergeOpenOrders(target, [source]);
+  const joined = await query<{ id: string; quantity: number }>(
+    'SELECT id, quantity FROM order_items WHERE order_id = ? AND menu_item_id = ?',
+    [target, line.menu_item_id],
+  );
+  expect(orderedPortions(joined)).toBe(2000);
 });

@@ -122,7 +122,7 @@ function merge(
     const { quantity, subtotal } = line;
     const copy = {
       // Two tablets that join the same bills write the same rows.
-      id: portionId(line, source.lines, target.order.id),
+      id: portionId(line, source.portions, target.order.id),
       orderId: target.order.id,
       quantity,
       subtotal,

@@ -311,14 +311,14 @@ function copiesOf(
   const isWhole = jumlahSisa === 0;
   const made = isWhole ? null : splitMadeCounts(jumlahPindah, jumlahSisa, ...progressOf(line));
   const moved: LineCopy = {
-    id: portionId(line, bill.lines, baruId),
+    id: portionId(line, bill.portions, baruId),
     orderId: baruId,
     quantity: jumlahPindah,
     subtotal: nilaiPindah,
     made: made?.pindah ?? null,
   };
   const left: LineCopy = {
-    id: portionId(line, bill.lines, 'sisa'),
+    id: portionId(line, bill.portions, 'sisa'),
     orderId: bill.order.id,
     quantity: jumlahSisa,
     subtotal: nilaiSisa,

@@ -13,6 +13,7 @@ interface Story {
   /** Those of `before`, unless something was ordered or called off. */
   wanted?: number;
   isOurs?: boolean;
+  isNamed?: boolean;
   again?: number;
   /** What was told of each line here, with a * elsewhere. */
   told: Record<string, number | `${number}*`>;
@@ -68,6 +69,10 @@ test.each<[string, Story]>([
     'but owed by whoever prints for them',
     { before: [], now: ['a2'], wanted: 2, isOurs: true, told: {}, left: {} },
   ],
+  [
+    'and noted where nobody else would see it: guests have added it here, and others moved it to their order',
+    { before: [], now: ['>a1', 'b1!'], wanted: 1, isOurs: true, isNamed: false, told: {}, left: { b: 0 } },
+  ],
   ['called off by others', { before: ['a2'], now: ['a1', '-b1'], wanted: 1, told: { a: 2 }, left: { a: 1 } }],
   [
     'called off by others, for whom this tablet prints',
@@ -93,7 +98,7 @@ test.each<[string, Story]>([
     'nor where it was paid apart on another tablet, for which this one prints',
     { before: ['-a2'], now: ['-a2', 'b1!'], wanted: 0, isOurs: true, told: { a: 0 }, left: { b: 1 } },
   ],
-])('%s', (_, { before, now, wanted, isOurs = false, again = 0, told, left }) => {
+])('%s', (_, { before, now, wanted, isOurs = false, isNamed = true, again = 0, told, left }) => {
   const dish: ChangedDish = {
     tujuan: 'dapur',
     before: before.map(rowOf),
@@ -102,6 +107,7 @@ test.each<[string, Story]>([
     wanted: wanted ?? wantedOf(before),
     again,
     isOurs,
+    isNamed,
   };
   const records = Object.entries(told).map(([id, portions]) => recordOf(id, portions));
   const result = followDish(dish, records);

@@ -28,6 +28,8 @@ export interface ChangedDish {
   again: number;
   /** This tablet tells the kitchen of what others do about the dish. */
   isOurs: boolean;
+  /** It is named for what others order, and looks at each of their orders. */
+  isNamed: boolean;
 }
 
 /**
@@ -131,7 +133,7 @@ function needlessBefore(
 
 /** Of the portions that stand somewhere, so many are told. */
 function standingRecords(
-  { tujuan, before, isOurs }: ChangedDish,
+  { tujuan, before, isOurs, isNamed }: ChangedDish,
   places: readonly DishRow[],
   held: ReadonlyMap<string, PrintedRecord>,
   told: number,
@@ -146,8 +148,9 @@ function standingRecords(
     const change = Math.max(-has, Math.min(more, subtractQty(row.portions, has)));
     more = subtractQty(more, change);
     const record = withMorePortions(there, change);
-    // Whatever isn't noted is owed where this tablet answers for the order or prints for others, and else told elsewhere.
-    const isPlain = toldPortions(record) === (row.isHandled || isOurs ? 0 : row.portions);
+    // Whatever isn't noted is owed where this tablet answers for the order or looks at all, and else told elsewhere.
+    const isLookedAt = row.isHandled || (isOurs && isNamed);
+    const isPlain = (isLookedAt || !isOurs) && toldPortions(record) === (isLookedAt ? 0 : row.portions);
     if (isPlain && !held.has(row.id)) return [];
     const isAsTold = !isOurs && before.some(({ tanda }) => tanda === record.tanda);
     return { ...record, order_id: row.orderId, tanda: isAsTold ? row.tanda : record.tanda };

@@ -100,6 +100,7 @@ export function dishStatements({
         wanted: portions(countWanted(now, [...paidFor, ...missing]) / 1000),
         again: portions(lost.reduce((sum, { quantity }) => subtractQty(sum, -Number(quantity)), 0)),
         isOurs,
+        isNamed: paper.role.setelan.dariPusat || paper.role.setelan.dariTablet,
       },
       told,
     );

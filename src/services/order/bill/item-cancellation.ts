@@ -121,7 +121,7 @@ export interface CancellationStatements {
 
 /** A cancelled quantity always stands in a row of its own, with its reason and the kitchen's progress. */
 export function cancellationStatements(
-  { order: { id: orderId }, lines }: Pick<StoredBill, 'order' | 'lines'>,
+  { order: { id: orderId }, lines, portions }: Pick<StoredBill, 'order' | 'lines' | 'portions'>,
   plan: LineCancellationPlan,
   rights: ItemCancellationRights,
   pembatalan: ItemCancellation | null,
@@ -130,7 +130,7 @@ export function cancellationStatements(
   const copyId = (id: string) =>
     newPortionId(
       lines.find((line) => line.id === id)!,
-      lines,
+      portions,
     );
   const alasan = dibatalkan.length > 0 ? resolveItemCancellation(rights, pembatalan, dibatalkan) : null;
   return {

@@ -152,9 +152,15 @@ test('another tablet is named: this one stops and says so', async () => {
   server.business.sync.records.change('outlets', OUTLET_ID, { kot_pencetak_pusat: 'perangkat-2' });
   guestOrders();
   addLine('nasi', 'Nasi Goreng', 2);
-  await syncNow(true);
   const notices = () => useKitchenPrintStore.getState().gagal.map(({ pesan }) => pesan);
-  await until(() => notices().includes(PESAN_PENCETAK_DAPUR_DIGANTI));
+  // A pull that began within the same moment as the switch doesn't count.
+  await vi.waitUntil(
+    async () => {
+      await syncNow(true);
+      return notices().includes(PESAN_PENCETAK_DAPUR_DIGANTI);
+    },
+    { timeout: 15_000 },
+  );
   expect(await readSetting(KOT_SWITCH_PUSAT_KEY)).toBe('0');
   await syncNow(true);
   expect(ticketLines()).toEqual([]);

@@ -44,22 +44,20 @@ async function findUnfinished(
   lines: readonly PulledRow[],
 ): Promise<ReadonlySet<unknown>> {
   const here = await query<{ id: string; isOpen: number }>(
-    `SELECT id, status IN ${UNPAID} OR is_dirty = 1 AS isOpen FROM orders
-     WHERE id IN (SELECT value FROM json_each(?))`,
+    `SELECT id, status IN ${UNPAID} AS isOpen FROM orders WHERE id IN (SELECT value FROM json_each(?))`,
     [JSON.stringify(orders.map(({ id }) => id))],
   );
   const known = new Map(here.map(({ id, isOpen }) => [id, isOpen === 1]));
   const open = orders.filter((order) => known.get(textOf(order.id)) ?? (isUnpaid(order) || isMoved(order)));
   const waiting = new Set(open.map(({ id }) => id));
-  const others = lines.filter(({ order_id }) => !waiting.has(order_id));
-  // Their dishes stand on other bills here, too, or came to them after they were paid.
+  // What was paid here comes in at once: until the server knows of it, this very part of the list is asked for again.
+  const others = lines.filter(({ order_id }) => !known.has(textOf(order_id)));
+  // Their dishes stand on other bills here, too.
   const crossed = await query<{ id: string }>(
-    `SELECT DISTINCT nota AS id
-     FROM (SELECT value ->> 0 AS baris, value ->> 1 AS nota, value ->> 2 AS isKnown FROM json_each(?))
+    `SELECT DISTINCT nota AS id FROM (SELECT value ->> 0 AS baris, value ->> 1 AS nota FROM json_each(?))
      WHERE EXISTS (SELECT 1 FROM order_items
-         WHERE ${inFamilySql('id', familySql('baris'))} AND (id <> baris OR order_id <> nota))
-       OR isKnown AND NOT EXISTS (SELECT 1 FROM order_items WHERE id = baris)`,
-    [JSON.stringify(others.map(({ id, order_id }) => [id, order_id, Number(known.has(textOf(order_id)))]))],
+       WHERE ${inFamilySql('id', familySql('baris'))} AND (id <> baris OR order_id <> nota))`,
+    [JSON.stringify(others.map(({ id, order_id }) => [id, order_id]))],
   );
   return new Set([...waiting, ...crossed.map(({ id }) => id)]);
 }

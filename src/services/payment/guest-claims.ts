@@ -1,5 +1,5 @@
 import { query } from '@/db/database';
-import { inFamilySql } from '@/db/families';
+import { familySql, inFamilySql } from '@/db/families';
 import { BATAS_TOLAK } from '@/db/refused-rows';
 import { marks } from '@/db/statements';
 import { familyOf, isFirstOfFamily } from '@/lib/derived-id';
@@ -61,6 +61,24 @@ async function readWhereMoved(orderIds: readonly string[]): Promise<Pick<Claim, 
 }
 
 export const isFor = ({ orders }: Claim, orderId: string) => orders.some(({ id }) => id === orderId);
+
+/** Those of the orders that the payments don't name, or that others' dishes have joined: money there may be a friend's. */
+export async function findShared(
+  orders: readonly OrderRow[],
+  payments: readonly PembayaranTamu[],
+): Promise<OrderRow[]> {
+  const named = new Set(payments.flatMap(({ nota }) => nota));
+  const rows = await query<{ order_id: string; id: string; origin: string }>(
+    `SELECT baris.order_id, asal.id, asal.order_id AS origin FROM order_items AS baris
+     JOIN order_items AS asal ON ${inFamilySql('asal.id', familySql('baris.id'))}
+     WHERE baris.order_id IN (${marks(orders)}) AND COALESCE(baris.cancelled, 0) = 0`,
+    orders.map(({ id }) => id),
+  );
+  const joined = new Set(
+    rows.filter(({ id, origin }) => isFirstOfFamily(id) && !named.has(origin)).map((row) => row.order_id),
+  );
+  return orders.filter(({ id }) => !named.has(id) || joined.has(id));
+}
 
 /** Once all that it is for is paid or called off, a payment has nothing to say about what is ordered later. */
 export function isOpen({ orders, isHere }: Claim): boolean {

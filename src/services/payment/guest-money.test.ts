@@ -250,6 +250,17 @@ test.each<[string, { isKnownBefore: boolean }]>([
   expect(question.test(text)).toBe(isKnownBefore);
 });
 
+test('only people know whose money was taken for a bill that strangers had joined', async () => {
+  const [bill, friends, later] = [await order(2), await order(1), await order(1)];
+  await gabungBillSemua(bill.id, [friends.id], counter.owner);
+  await take(bill, inParts(['qris', friends.total], ['cash', bill.total]));
+  const payment = paid(bill.total + later.total, [bill, later]);
+  const money = (await readGuestMoney(later.id, [payment]))!;
+  expect(money.counted).toMatchObject({ amount: friends.total });
+  await run('UPDATE order_items SET cancelled = 1 WHERE order_id = ? AND quantity = 1', [bill.id]);
+  expect(await readGuestMoney(later.id, [payment])).toMatchObject({ amount: money.amount, counted: null });
+});
+
 test('only people know how much was taken on another tablet, whose payment the server has preferred', async () => {
   const [first, second] = [await order(1), await order(2)];
   const payment = paid(first.total + second.total, [first, second], 'otomatis');

@@ -13,7 +13,7 @@ import { readGuestBillId } from '@/services/bills/guest-bill';
 import { orderBillSummaries } from '@/services/order/bill/amounts-due';
 import { belumLunas, type OrderRow } from '@/services/order/ground/order-row';
 import { assessGuestPayment } from './assess-guest-payment';
-import { isFor, isOpen, isRefused, ordersOf, readClaims, togetherWith } from './guest-claims';
+import { findShared, isFor, isOpen, isRefused, ordersOf, readClaims, togetherWith } from './guest-claims';
 import { takenByQris } from './qris-money';
 
 /** What guests have paid from their phones, as the checkout of one of their orders has to count it. */
@@ -25,7 +25,7 @@ export interface GuestMoney {
   hasCard: boolean;
   /** The number of an order that was paid elsewhere, too: only people there know how much of it they took. */
   disputed: string | null;
-  /** QRIS money for dishes that had left the guests' own orders. It is taken for theirs, but may have been a friend's. */
+  /** QRIS money for dishes that have left the guests' orders, or beside others'. It is taken for theirs, but may not be. */
   counted: { number: string; amount: number } | null;
 }
 
@@ -52,7 +52,7 @@ export async function readGuestMoney(
   const due = await orderBillSummaries([orderId, ...unpaid], false);
   const owed = sum(unpaid.map((id) => due.get(id)?.totalSemua ?? 0)) + (await leftOnAccount(others));
   const taken = sum(await takenByQris(others));
-  const strange = others.filter(({ id }) => !payments.some(({ nota }) => nota.includes(id)));
+  const shared = taken > 0 ? await findShared(others, payments) : [];
   const [only, ...more] = payments;
   const hasCard =
     more.length === 0 &&
@@ -62,7 +62,7 @@ export async function readGuestMoney(
   const there = Math.max(0, sum(payments.map(guestMoneyOf)) - owed - taken);
   // What is too much goes back once, with the last of their orders.
   const amount = unpaid.length > 0 ? Math.min(there, due.get(orderId)?.totalSemua ?? 0) : there;
-  return { payments, amount, hasCard, disputed, counted: await findCounted(strange) };
+  return { payments, amount, hasCard, disputed, counted: await findCounted(shared) };
 }
 
 async function findCounted(orders: readonly OrderRow[]): Promise<GuestMoney['counted']> {

@@ -3,7 +3,7 @@ import { familySql, inFamilySql } from '@/db/families';
 import { statusList } from '@/db/order-status';
 import { UNPAID_STATUSES } from '@/lib/order/order-values';
 import { textOf } from '@/lib/parse-object';
-import { isUnpaid } from '@/sync/bills/bill-copy';
+import { isSettled, isUnpaid } from '@/sync/bills/bill-copy';
 import { isMoved } from '@/sync/bills/line-reasons';
 import type { PulledRow, PulledTables } from '@/sync/ground/statement';
 
@@ -43,21 +43,29 @@ async function findUnfinished(
   orders: readonly PulledRow[],
   lines: readonly PulledRow[],
 ): Promise<ReadonlySet<unknown>> {
-  const here = await query<{ id: string; isOpen: number }>(
-    `SELECT id, status IN ${UNPAID} AS isOpen FROM orders WHERE id IN (SELECT value FROM json_each(?))`,
+  const here = await query<{ id: string; isOpen: number; isUnsent: number }>(
+    `SELECT id, status IN ${UNPAID} AS isOpen, is_dirty = 1 AS isUnsent FROM orders
+     WHERE id IN (SELECT value FROM json_each(?))`,
     [JSON.stringify(orders.map(({ id }) => id))],
   );
-  const known = new Map(here.map(({ id, isOpen }) => [id, isOpen === 1]));
-  const open = orders.filter((order) => known.get(textOf(order.id)) ?? (isUnpaid(order) || isMoved(order)));
-  const waiting = new Set(open.map(({ id }) => id));
-  // What was paid here comes in at once: until the server knows of it, this very part of the list is asked for again.
-  const others = lines.filter(({ order_id }) => !known.has(textOf(order_id)));
-  // Their dishes stand on other bills here, too.
+  const known = new Map(here.map((order) => [order.id, order]));
+  const waiting = new Set<unknown>();
+  const ended = new Set<unknown>();
+  for (const order of orders) {
+    const own = known.get(textOf(order.id));
+    if (own ? own.isOpen : isUnpaid(order) || isMoved(order)) waiting.add(order.id);
+    // Until the server knows of a payment from here, it is asked again for this very part of the list.
+    else if (!own || (!own.isUnsent && isSettled(order))) ended.add(order.id);
+  }
+  const others = lines.filter(({ order_id }) => ended.has(order_id));
+  // Their dishes stand on other bills here, too, or came to them after they were paid.
   const crossed = await query<{ id: string }>(
-    `SELECT DISTINCT nota AS id FROM (SELECT value ->> 0 AS baris, value ->> 1 AS nota FROM json_each(?))
+    `SELECT DISTINCT nota AS id
+     FROM (SELECT value ->> 0 AS baris, value ->> 1 AS nota, value ->> 2 AS isKnown FROM json_each(?))
      WHERE EXISTS (SELECT 1 FROM order_items
-       WHERE ${inFamilySql('id', familySql('baris'))} AND (id <> baris OR order_id <> nota))`,
-    [JSON.stringify(others.map(({ id, order_id }) => [id, order_id]))],
+         WHERE ${inFamilySql('id', familySql('baris'))} AND (id <> baris OR order_id <> nota))
+       OR isKnown AND NOT EXISTS (SELECT 1 FROM order_items WHERE id = baris)`,
+    [JSON.stringify(others.map(({ id, order_id }) => [id, order_id, Number(known.has(textOf(order_id)))]))],
   );
   return new Set([...waiting, ...crossed.map(({ id }) => id)]);
 }

@@ -1,5 +1,7 @@
 import { statSync } from 'node:fs';
-import type { TestSequencer, TestSpecification } from 'vitest/node';
+import type { TestSequencer } from 'vitest/node';
+
+type Files = Parameters<TestSequencer['sort']>[0];
 
 /** These files are small and take long. Whatever begins last is waited for. */
 const LONG = [
@@ -11,16 +13,16 @@ const LONG = [
 
 /** After them, the largest begin first. */
 export class LongestFirst implements TestSequencer {
-  sort(files: TestSpecification[]): TestSpecification[] {
-    const rank = ({ moduleId }: TestSpecification) => {
+  sort(files: Files): Files {
+    const rank = ({ moduleId }: Files[number]) => {
       const place = LONG.findIndex((name) => name.test(moduleId));
       return place < 0 ? LONG.length : place;
     };
-    const size = ({ moduleId }: TestSpecification) => statSync(moduleId).size;
+    const size = ({ moduleId }: Files[number]) => statSync(moduleId).size;
     return files.toSorted((one, other) => rank(one) - rank(other) || size(other) - size(one));
   }
 
-  shard(files: TestSpecification[]): TestSpecification[] {
+  shard(files: Files): Files {
     return files;
   }
 }

@@ -21,6 +21,7 @@ import {
   type TakeoverOutcome,
   verifyBusinessOwner,
 } from './akun-bawaan.service';
+import { PESAN_PIN_ATASAN_KEMBAR, setelPinPemilikPusat } from './akun-pin.service';
 import { rapikanAkunBawaan } from './rapikan-akun-bawaan';
 import { readUser } from './session';
 import { unlockSession } from './sign-in';
@@ -91,11 +92,22 @@ test('an owner who connects the tablet amid a shift unlocks it with the old PIN 
   const opens = async (userId: string, pin: string) =>
     (await unlockSession((await readUser(userId))!, pin)).ok;
   expect([await opens('bawaan', '739152'), await opens('bawaan', '284605')]).toEqual([true, true]);
-  // Nobody else's does.
-  expect([await opens('ibu', '739152'), await opens('manajer-bawaan', '284605')]).toEqual([false, false]);
+  // Nobody else's does, not even another owner's whom the server doesn't know.
+  await addAccount({ id: 'ayah', role: 'owner', email: 'ayah@warung.id', pin: '582913' });
+  const others = [opens('ibu', '739152'), opens('manajer-bawaan', '284605'), opens('ayah', '284605')];
+  expect(await Promise.all(others)).toEqual([false, false, false]);
 });
 
 describe('after the take-over', () => {
+  test('the owner takes the PIN in use along to the server, where nobody else gets it', async () => {
+    await Promise.all([serverOwner('ibu'), serverOwner('ayah')]);
+    await simpanCalonPemilikLewatKode({ id: 'ibu', email: 'ibu@warung.id', nama: 'Ibu' });
+    expect(await ambilAlihPemilikBawaan()).toBe('diambil-alih');
+    const setPin = (id: string) => setelPinPemilikPusat(id, '739152');
+    await expect(setPin('ayah')).rejects.toThrow(PESAN_PIN_ATASAN_KEMBAR);
+    await setPin('ibu');
+  });
+
   test('the person works on under the own account, with the secrets used so far', async () => {
     const before = await user('bawaan');
     await serverOwner('ibu');

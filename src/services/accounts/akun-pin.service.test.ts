@@ -16,6 +16,8 @@ import {
   PESAN_PIN_SINKRON_MATI,
   setelPinPemilikPusat,
 } from './akun-pin.service';
+import { replaceBuiltInCredentials } from './kredensial-bawaan.service';
+import { editStaff, resetPin } from './staff.service';
 
 const PIN_CALL = '/api/v1/mobile/akun/pin';
 const SECRET = ' sandi dasbor ';
@@ -114,6 +116,25 @@ test('who the server does not know can’t change its PINs, and superiors share 
   });
   await expect(asked).rejects.toThrow(PESAN_PELAKU_BUKAN_PUSAT);
   await expect(change('582913')).rejects.toThrow(PESAN_PIN_ATASAN_KEMBAR);
+});
+
+test('who tries new PINs until one is another superior’s has five tries, wherever he types', async () => {
+  await addAccount({ id: 'bos', role: 'owner', pin: '582913' });
+  await addAccount({ id: 'manajer', role: 'manager', pin: '739153' });
+  const tries = [
+    () => aturPinAkun({ sasaranId: 'manajer', pinBaru: '582913', bukti: { pelakuId: 'bos' } }),
+    () => editStaff('manajer', { role: 'manager', pin: '582913' }, 'bos'),
+    () => replaceBuiltInCredentials('manajer', { pin: '582913' }, 'bos'),
+    () => resetPin('manajer', '739152', 'bos'),
+  ];
+  for (const attempt of tries) await expect(attempt()).rejects.toThrow(PESAN_PIN_ATASAN_KEMBAR);
+  await expect(tries[0]!()).rejects.toThrow('dalam 5 menit');
+  await expect(resetPin('manajer', '284605', 'bos')).rejects.toThrow('dalam 5 menit');
+  const traces = await query(
+    `SELECT DISTINCT user_id, target_id FROM audit_log WHERE action = 'pin_change_failed'`,
+  );
+  expect(traces).toEqual([{ user_id: 'bos', target_id: 'manajer' }]);
+  await resetPin('manajer', '284605', 'ibu');
 });
 
 test('without a registration the PIN is the tablet’s own', async () => {

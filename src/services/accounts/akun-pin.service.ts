@@ -15,6 +15,8 @@ import { isOwnerOrManager } from '@/lib/people/hak-akses';
 import { isWeakPin } from '@/lib/people/pin-lemah';
 import { hashSecret, verifySecret } from '@/lib/people/secret';
 import { nowIso } from '@/lib/time';
+import { bacaDiambilAlih } from './akun-bawaan.service';
+import { failedAttemptMessage, refuseWhileLocked } from './rem-percobaan.service';
 
 export const PESAN_PIN_BUTUH_KONEKSI =
   'Mengganti PIN akun ini butuh koneksi ke pusat. Sambungkan tablet ke internet lalu coba lagi. Selama itu masuk dan persetujuan tetap memakai PIN lama.';
@@ -60,9 +62,7 @@ export async function aturPinAkun({
   if (!firstAtServer && (await verifySecret(pinBaru, target.pin_hash))) {
     throw new Error('PIN baru harus berbeda dari PIN lama.');
   }
-  if (isOwnerOrManager(target.role) && (await pinDipakaiAtasanLain(pinBaru, sasaranId))) {
-    throw new Error(PESAN_PIN_ATASAN_KEMBAR);
-  }
+  if (isOwnerOrManager(target.role)) await assertPinFree(pinBaru, sasaranId, bukti.pelakuId);
   const place = (await akunDikelolaPusat(sasaranId))
     ? await setPinAtServer(target, pinBaru, bukti, walauOffline, alongside)
     : await setPinOnTablet(sasaranId, pinBaru, alongside);
@@ -95,14 +95,21 @@ export function periksaBentukPin(pin: string): void {
   if (isWeakPin(pin)) throw new Error(PESAN_PIN_LEMAH);
 }
 
-/** Two superiors with one PIN couldn't be told apart when they approve. */
-export async function pinDipakaiAtasanLain(pin: string, userId: string): Promise<boolean> {
-  const others = await query<{ pin_hash: string }>(
-    `SELECT pin_hash FROM users WHERE role IN ('owner', 'manager') AND id <> ? AND pin_hash IS NOT NULL`,
-    [userId],
-  );
-  const matches = await Promise.all(others.map(({ pin_hash }) => verifySecret(pin, pin_hash)));
-  return matches.includes(true);
+/**
+ * Two superiors with one PIN couldn't be told apart when they approve. Saying so gives that PIN away, so whoever
+ * types gets as few tries as at any other PIN, and leaves a trace.
+ */
+export async function assertPinFree(pin: string, userId: string, actorId: string): Promise<void> {
+  const purpose = pinChangePurpose(actorId);
+  await refuseWhileLocked(purpose);
+  if (!(await pinDipakaiAtasanLain(pin, userId))) return;
+  await logAction({ category: 'auth', action: 'pin_change_failed', userId: actorId, targetId: userId });
+  throw new Error(await failedAttemptMessage(purpose, PESAN_PIN_ATASAN_KEMBAR));
+}
+
+/** Wrong old PINs and those of somebody else count together. */
+export function pinChangePurpose(actorId: string): string {
+  return `ganti-pin:${actorId}`;
 }
 
 /** Whether a superior whom the server knows must still make a PIN for this tablet. */
@@ -122,7 +129,7 @@ export async function setelPinPemilikPusat(userId: string, pin: string, sandi?: 
     await aturPinAkun({ sasaranId: userId, pinBaru: pin, bukti: { pelakuId: userId, sandi } });
   } else {
     if (user.role === 'manager') throw new Error(PESAN_PIN_BUTUH_KONEKSI);
-    if (await pinDipakaiAtasanLain(pin, userId)) throw new Error(PESAN_PIN_ATASAN_KEMBAR);
+    await assertPinFree(pin, userId, userId);
     const changes = { pin_hash: await hashSecret(pin), credentials_updated_at: nowIso() };
     // For this tablet alone: the server keeps the account's own PIN.
     await runBatch([updateQuietly('users', userId, changes)]);
@@ -134,6 +141,18 @@ export async function setelPinPemilikPusat(userId: string, pin: string, sandi?: 
     targetId: userId,
     targetType: 'user',
   });
+}
+
+async function pinDipakaiAtasanLain(pin: string, userId: string): Promise<boolean> {
+  const takeover = await bacaDiambilAlih();
+  // The tablet's own account, which this owner has replaced, was the same person with the same PIN.
+  const replacedId = takeover?.ke === userId ? takeover.dari : userId;
+  const others = await query<{ pin_hash: string }>(
+    `SELECT pin_hash FROM users WHERE role IN ('owner', 'manager') AND id NOT IN (?, ?) AND pin_hash IS NOT NULL`,
+    [userId, replacedId],
+  );
+  const matches = await Promise.all(others.map(({ pin_hash }) => verifySecret(pin, pin_hash)));
+  return matches.includes(true);
 }
 
 function readUserPinState(userId: string): Promise<PinState | null> {

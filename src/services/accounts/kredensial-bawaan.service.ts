@@ -10,11 +10,10 @@ import { nowIso } from '@/lib/time';
 import { AKUN_BAWAAN, findBuiltInAccount, readCredentialStatus, type CredentialStatus } from './akun-bawaan';
 import {
   akunDikelolaPusat,
+  assertPinFree,
   atasanPerluPin,
   aturPinAkun,
-  PESAN_PIN_ATASAN_KEMBAR,
   PESAN_PIN_LEMAH,
-  pinDipakaiAtasanLain,
 } from './akun-pin.service';
 import { requireRight } from './rights/person';
 import { readUser } from './session';
@@ -55,7 +54,7 @@ export async function replaceBuiltInCredentials(
   const changes: Partial<User> = {};
   if (sandi) changes.password_hash = await newPasswordHash(sandi);
   if (pin && !atServer) {
-    changes.pin_hash = await newPinHash(target, pin);
+    changes.pin_hash = await newPinHash(target, pin, actorId);
     if (!sandi && (await keepsUnusedBuiltInPassword(target))) {
       changes.password_hash = await hashSecret(randomPassword());
     }
@@ -110,12 +109,10 @@ async function newPasswordHash(typed: string): Promise<string> {
   return hashSecret(password);
 }
 
-async function newPinHash(target: User, pin: string): Promise<string> {
+async function newPinHash(target: User, pin: string, actorId: string): Promise<string> {
   if (!/^\d{6}$/.test(pin)) throw new Error('PIN harus 6 angka.');
   if (isWeakPin(pin)) throw new Error(PESAN_PIN_LEMAH);
-  if (isOwnerOrManager(target.role) && (await pinDipakaiAtasanLain(pin, target.id))) {
-    throw new Error(PESAN_PIN_ATASAN_KEMBAR);
-  }
+  if (isOwnerOrManager(target.role)) await assertPinFree(pin, target.id, actorId);
   return hashSecret(pin);
 }
 

@@ -7,13 +7,12 @@ import { isPinLoginRole } from '@/lib/people/hak-akses';
 import { hashSecret, verifySecret } from '@/lib/people/secret';
 import { collapseSpaces } from '@/lib/text';
 import { nowIso } from '@/lib/time';
-import { akunDikelolaPusat, aturPinAkun } from './akun-pin.service';
+import { akunDikelolaPusat, aturPinAkun, pinChangePurpose } from './akun-pin.service';
 import {
-  attemptLockMessage,
   checkSecretWithLimit,
   clearAttempts,
   failedAttemptMessage,
-  remainingLockMs,
+  refuseWhileLocked,
 } from './rem-percobaan.service';
 
 export const CHANGE_PASSWORD_MIN_LENGTH = 6;
@@ -73,7 +72,7 @@ export async function changePin({
   newPin: string;
   walauOffline?: boolean;
 }): Promise<void> {
-  const purpose = `ganti-pin:${userId}`;
+  const purpose = pinChangePurpose(userId);
   await refuseWhileLocked(purpose);
   if (sandi) {
     if (!(await akunDikelolaPusat(userId))) {
@@ -181,11 +180,6 @@ async function proveOwn(
     return wrong;
   });
   if (refusal) throw new Error(refusal);
-}
-
-async function refuseWhileLocked(purpose: string): Promise<void> {
-  const locked = await remainingLockMs(purpose);
-  if (locked > 0) throw new Error(attemptLockMessage(locked));
 }
 
 async function writeOwnCredentials(userId: string, changes: Partial<Tables['users']>): Promise<void> {

@@ -47,6 +47,11 @@ export async function checkSecretWithLimit(
   return failedAttemptMessage(purpose, text);
 }
 
+export async function refuseWhileLocked(purpose: string): Promise<void> {
+  const locked = await remainingLockMs(purpose);
+  if (locked > 0) throw new Error(attemptLockMessage(locked));
+}
+
 /** Counts a wrong try and says what to show: the lock that it started, else the given text. */
 export async function failedAttemptMessage(purpose: string, text: string): Promise<string> {
   const started = await registerFailedAttempt(purpose);

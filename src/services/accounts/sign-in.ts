@@ -2,6 +2,7 @@ import { getFirst, query } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { canBeEmail } from '@/lib/people/email';
 import { verifySecret } from '@/lib/people/secret';
+import { findBuiltInAccount } from './akun-bawaan';
 import { pemilikPengganti, pesanPemilikBawaanDiambilAlih } from './akun-bawaan.service';
 import { verifyDashboardPassword, type DashboardPasswordResult } from './masuk-sandi-dasbor';
 import { rapikanAkunBawaan, type SessionPort } from './rapikan-akun-bawaan';
@@ -119,11 +120,11 @@ async function checkPassword(
 }
 
 /**
- * An owner who connects the tablet amid a shift makes a PIN for the business's account, but goes on under the tablet's
- * own until the drawer is closed: both open it.
+ * An owner who connects the tablet amid a shift makes a PIN for the business's account, but goes on under the
+ * built-in one until the drawer is closed: both open it.
  */
 async function isPinOfNewAccount(user: User, pin: string): Promise<boolean> {
-  if (user.role !== 'owner' || user.dikenal_pusat === 1) return false;
+  if (user.role !== 'owner' || user.dikenal_pusat === 1 || !(await findBuiltInAccount(user))) return false;
   const id = await pemilikPengganti();
   return id !== null && verifySecret(pin, (await readActiveUser(id))?.pin_hash);
 }

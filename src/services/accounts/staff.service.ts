@@ -24,13 +24,7 @@ import {
 import { hashSecret } from '@/lib/people/secret';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
-import {
-  akunDikelolaPusat,
-  aturPinAkun,
-  periksaBentukPin,
-  PESAN_PIN_ATASAN_KEMBAR,
-  pinDipakaiAtasanLain,
-} from './akun-pin.service';
+import { akunDikelolaPusat, assertPinFree, aturPinAkun, periksaBentukPin } from './akun-pin.service';
 
 /** What the dashboard alone may change on an account that the server manages. */
 export const AKSI_DIKELOLA_PUSAT: readonly StaffAction[] = [
@@ -118,9 +112,7 @@ export async function createStaff(staff: NewStaff, actorId: string): Promise<str
   assertPassword(staff.password);
   periksaBentukPin(staff.pin);
   const id = newId();
-  if (isOwnerOrManager(staff.role) && (await pinDipakaiAtasanLain(staff.pin, id))) {
-    throw new Error(PESAN_PIN_ATASAN_KEMBAR);
-  }
+  if (isOwnerOrManager(staff.role)) await assertPinFree(staff.pin, id, actorId);
   const [passwordHash, pinHash] = await Promise.all([hashSecret(staff.password), hashSecret(staff.pin)]);
   const now = nowIso();
   const flags = maskGrantsToActor(permissionsForRole(staff.role, staff.permissions), actor);
@@ -158,9 +150,7 @@ export async function editStaff(
   if (pin) {
     await assertMayResetPin(target, actorId, proof);
     // Whoever becomes a superior with this change needs a PIN of his own already.
-    if (isOwnerOrManager(details.role) && (await pinDipakaiAtasanLain(pin, id))) {
-      throw new Error(PESAN_PIN_ATASAN_KEMBAR);
-    }
+    if (isOwnerOrManager(details.role)) await assertPinFree(pin, id, actorId);
   }
   const statements = changes.flatMap((change) => change.statements);
   if (pin) {

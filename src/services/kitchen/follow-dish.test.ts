@@ -79,6 +79,17 @@ test.each<[string, Story]>([
     { before: ['a2'], now: ['-a2'], wanted: 0, isOurs: true, told: { a: 2 }, left: { a: 2 } },
   ],
   [
+    'one of them is called off on the bill to which others had moved it: its paper names that bill',
+    {
+      before: ['a2', 'b1'],
+      now: ['a2', '-b1'],
+      wanted: 2,
+      isOurs: true,
+      told: { a: 3 },
+      left: { a: 2, b: 1 },
+    },
+  ],
+  [
     'called off here, but not yet told, while others move the rest',
     { before: ['a1', '-b1'], now: ['>a1', '-b1', 'c1'], told: { a: '2*' }, left: { b: 1, c: 1 } },
   ],
@@ -115,9 +126,9 @@ test.each<[string, Story]>([
     left,
   );
   // Elsewhere, a line's paper would be called off.
-  for (const { id, orderId, state } of now.map(rowOf)) {
+  for (const { id, orderId } of now.map(rowOf)) {
     const record = result.find(({ order_item_id }) => order_item_id === id);
-    if (state !== 'off') expect(record?.order_id ?? orderId).toBe(orderId);
+    expect(record?.order_id ?? orderId).toBe(orderId);
   }
   // Heard of once more, it changes nothing.
   const again_ = { ...dish, before: dish.now, wantedBefore: dish.wanted, again: 0 };

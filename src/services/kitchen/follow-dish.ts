@@ -167,6 +167,8 @@ function calledOffRecords({ now }: ChangedDish, records: readonly PrintedRecord[
     result.set(id, {
       ...together([...(result.has(id) ? [result.get(id)!] : []), record])[0]!,
       order_item_id: id,
+      // The paper may come from another bill, and is called off where its line stands.
+      order_id: now.find((row) => row.id === id)?.orderId ?? record.order_id,
     });
   }
   return [...result.values()];

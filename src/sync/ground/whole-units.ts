@@ -31,6 +31,11 @@ export function isUnitTable(table: string): table is UnitTable {
   return table in UNITS;
 }
 
+/** Rows that only exist as a part of their head. */
+export function isMemberTable(table: string): boolean {
+  return table in MEMBERS;
+}
+
 /** What the row belongs to, or is the head of; nothing where it stands alone or its line isn't known. */
 export function unitHeadOf(
   table: string,

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { execute, query } from '@/db/database';
 import { saveOrder } from '@/services/order/pay/save-paid';
 import { sinkronSedangBerjalan, syncNow } from '@/sync/sync.service';
@@ -7,6 +7,7 @@ import type { CentralServer, Reply } from '#test/central-server/server';
 import type { Verdict } from '#test/central-server/sync/push';
 import type { Row } from '#test/central-server/sync/records';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
+import type { PushRecord } from './units';
 import { listFailedPushOrders, listFailedPushRows, refusalPace } from './refusals';
 
 const PUSH = '/api/v1/mobile/sync/push';
@@ -78,6 +79,90 @@ test('a sale over which the server fails each time keeps none of the others here
   await sell();
   expect(await syncNow(true)).toMatchObject({ success: true });
   expect(await unsent()).toEqual([bad]);
+});
+
+test.each([400, 413, 422])(
+  'a sale for which the server refuses all that comes with it (%i) keeps none of the others here',
+  async (status) => {
+    for (let sale = 0; sale < 3; sale += 1) await sell();
+    const [bad] = await query<{ id: string }>('SELECT id FROM orders ORDER BY rowid LIMIT 1 OFFSET 1');
+    answerPushes((records) =>
+      records.some(({ data }) => data.id === bad!.id) ? { status, body: { error: 'Isi salah.' } } : undefined,
+    );
+    for (let run = 0; run < 2; run += 1) expect(await syncNow(true)).toMatchObject({ success: false });
+    expect(await syncNow(true)).toMatchObject({ success: true });
+    expect(await unsent()).toEqual([bad]);
+    expect(await listFailedPushOrders(counter.outlet.id)).toMatchObject([
+      { ...bad, alasan: `Server menolak (${status}): Isi salah.` },
+    ]);
+    await sell();
+    expect(await syncNow(true)).toMatchObject({ success: true });
+    expect(await unsent()).toEqual([bad]);
+  },
+);
+
+test.each([401, 403, 409, 429])('a refusal that speaks of the tablet (%i) parks no sale', async (status) => {
+  await sell();
+  let isRefusing = true;
+  answerPushes(() => (isRefusing ? { status, body: { error: 'Tidak sekarang.' } } : undefined));
+  for (let run = 0; run < 6; run += 1) expect(await syncNow(true)).toMatchObject({ success: false });
+  isRefusing = false;
+  expect(await syncNow(true)).toMatchObject({ success: true });
+  expect(await unsent()).toEqual([]);
+});
+
+describe('a server that answers for a sale, not for each of its lines,', () => {
+  const WHOLE = ['orders', 'order_items', 'order_item_modifiers', 'order_discounts'];
+  const unsentRows = async () => {
+    const counts = await query<{ jumlah: number }>(
+      [...WHOLE, 'stock_mutations']
+        .map((table) => `SELECT COUNT(*) AS jumlah FROM ${table} WHERE is_dirty = 1`)
+        .join(' UNION ALL '),
+    );
+    return counts.map(({ jumlah }) => jumlah);
+  };
+  const answerFor = (verdictOf: (record: PushRecord) => Verdict | undefined) =>
+    answerPushes((records) => ({
+      body: {
+        results: records.flatMap((record) => {
+          const verdict = verdictOf(record);
+          return verdict ? { id: record.data.id, table: record.table, ...verdict } : [];
+        }),
+      },
+    }));
+
+  beforeEach(async () => {
+    await execute(`INSERT INTO order_item_modifiers (id, order_item_id, option_name, is_dirty)
+        SELECT 'pilihan', id, 'Sedikit gula', 1 FROM order_items LIMIT 1;
+      INSERT INTO order_discounts (id, order_id, type, value_type, value, amount, is_dirty)
+        SELECT 'diskon', id, 'manual', 'nominal', 0, 0, 1 FROM orders;
+      UPDATE order_items SET is_dirty = 1;
+      INSERT INTO stock_mutations (id, type, quantity, is_dirty) VALUES ('gula', 'adjustment', 1, 1)`);
+  });
+
+  test.each<[string, Verdict]>([
+    ['has it', { status: 'ok' }],
+    [
+      'has its own copy of it',
+      { status: 'conflict', server_data: { server_order_number: 'P-1', notes: 'X' } },
+    ],
+  ])('%s whole, but not the stock that was moved', async (_, verdict) => {
+    const lines = await query('SELECT notes FROM order_items');
+    answerFor(({ table }) => (table === 'orders' ? verdict : undefined));
+    await syncNow(true);
+    expect(await unsentRows()).toEqual([0, 0, 0, 0, 1]);
+    expect(await query('SELECT notes FROM order_items')).toEqual(lines);
+  });
+
+  test('still keeps it here for one that it refuses', async () => {
+    answerFor(({ table }) => {
+      if (table === 'order_discounts') return { status: 'rejected', error: 'Diskon tidak sah.' };
+      return table === 'orders' ? { status: 'ok' } : undefined;
+    });
+    await syncNow(true);
+    expect(await unsentRows()).toEqual([1, 1, 1, 1, 1]);
+    expect(await query('SELECT push_alasan FROM orders')).toEqual([{ push_alasan: 'Diskon tidak sah.' }]);
+  });
 });
 
 test('while the server fails over everything, nothing counts as refused', async () => {
@@ -184,6 +269,17 @@ test('a customer whom the server refuses for good does not bring the whole menu 
   const pulls = server.calls.filter(({ path }) => path.endsWith('/pull'));
   expect(pulls.map(({ query: asked }) => asked.get('utuh'))).toEqual([null, null, null, '1', null]);
 });
+
+/** Some pushes get the test's own answer; the others reach the server. */
+function answerPushes(answerTo: (records: readonly PushRecord[]) => Reply | undefined): void {
+  const ask = fetch;
+  vi.stubGlobal('fetch', async (url: string, request?: RequestInit) => {
+    if (!url.endsWith(PUSH)) return ask(url, request);
+    const { records } = (await new Response(request?.body).json()) as { records: PushRecord[] };
+    const own = answerTo(records);
+    return own ? Response.json(own.body, { status: own.status }) : ask(url, request);
+  });
+}
 
 async function sell(): Promise<void> {
   await saveOrder(cashSale(counter, await cartOf(1)));

@@ -29,6 +29,8 @@ const PESAN_DATA_BERUBAH =
 const PESAN_JAWABAN_ANEH =
   'Jawaban server atas kiriman tidak bisa dibaca. Transaksi tetap aman di perangkat ini dan dikirim lagi.';
 export const PUSH_LANE = 'push';
+/** What was sent is wrong or too much. Other refusals speak of the tablet or the moment: good sales must stay ready. */
+const OVER_CONTENT = [400, 413, 422];
 /** Told after every batch, in words that say how far it is. */
 export const SENDING_STEP = 'sending';
 
@@ -141,7 +143,8 @@ async function send(outletId: string, records: readonly PushRecord[], epoch: str
   if (answer.kind === 'unreachable') throw answer.error;
   if (answer.kind === 'refused') {
     const message = serverRefusalText(answer);
-    throw answer.status >= 500 ? new GalatServerGagal(message) : new Error(message);
+    const mayBeOneRecord = answer.status >= 500 || OVER_CONTENT.includes(answer.status);
+    throw mayBeOneRecord ? new GalatServerGagal(message) : new Error(message);
   }
   await assertSameData(epoch);
   const { results, replayed } = readAnswer(answer.reply);

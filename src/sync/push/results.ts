@@ -18,7 +18,7 @@ import { wantWholeMastersStatement } from '@/sync/ground/whole-masters';
 import { loadPulledColumns, type PulledColumns } from '@/sync/ground/pulled-columns';
 import { textOf } from '@/lib/parse-object';
 import { isProposalTable, keyColumnOf } from '@/sync/ground/synced-tables';
-import { hasUnsentMembers, isUnitTable } from '@/sync/ground/whole-units';
+import { hasUnsentMembers, isMemberTable, isUnitTable } from '@/sync/ground/whole-units';
 import { applyPushConflict } from './conflict';
 import { partsOf } from '@/sync/ground/row-parts';
 import {
@@ -131,7 +131,8 @@ function matchResults(
 }
 
 /** The head turns clean only when the server has taken all of it: otherwise a lost line would never go again. */
-function unitEffects(head: Answered, answered: readonly Answered[], context: Context): BatchStatement[] {
+function unitEffects(head: Answered, records: readonly Answered[], context: Context): BatchStatement[] {
+  const answered = withAnswerOf(head, records);
   const refused = [head, ...answered].find(({ result }) => result?.status === 'rejected');
   if (refused) return rejectionEffects(head.record, refused.result!);
   const isTaken = answered.every(({ result }) => result?.status === 'ok' || result?.status === 'conflict');
@@ -143,6 +144,20 @@ function unitEffects(head: Answered, answered: readonly Answered[], context: Con
     ...rowEffects(head, context),
     ...(isNews ? [sentBillStatement(answered, context)] : []),
   ];
+}
+
+/**
+ * A server may answer for an order, not for each of its lines or options. Where it does for some of a kind, the others'
+ * answers are missing. What moves stock needs a word of its own.
+ */
+function withAnswerOf({ result }: Answered, answered: readonly Answered[]): readonly Answered[] {
+  if (!result) return answered;
+  const told = new Set(answered.flatMap((one) => (one.result ? one.record.table : [])));
+  // The head's copy has columns of the same names.
+  const own = { ...result, server_data: {} };
+  return answered.map((one) =>
+    isMemberTable(one.record.table) && !told.has(one.record.table) ? { ...one, result: own } : one,
+  );
 }
 
 function sentBillStatement(answered: readonly Answered[], { told }: Context): BatchStatement {

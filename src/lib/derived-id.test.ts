@@ -8,7 +8,7 @@ test('what follows from the same parts has the same id, and nothing else has it'
   expect(derivedId('nota', '7')).toBe(ids[7]);
   expect(derivedId('no', 'ta7')).not.toBe(derivedId('not', 'a7'));
   for (const id of ids.slice(0, 100)) {
-    expect(id).toMatch(/^[\da-f]{8}-[\da-f]{4}-[1-8][\da-f]{3}-[89ab][\da-f]{3}-[\da-f]{12}$/);
+    expect(id).toMatch(/^[\da-f]{8}-[\da-f]{4}-4[\da-f]{3}-[89ab][\da-f]{3}-eeeee[\da-f]{7}$/);
   }
 });
 

@@ -6,13 +6,29 @@ import { newId } from './uuid';
  */
 export function derivedId(...parts: readonly string[]): string {
   const hex = hashOf(parts.join('\n'));
-  return `${hex.slice(0, 8)}-${hex.slice(8, 12)}-8${hex.slice(13, 16)}-a${hex.slice(17, 20)}-${hex.slice(20, 32)}`;
+  return markedDerived(
+    `${hex.slice(0, 8)}-${hex.slice(8, 12)}-4${hex.slice(13, 16)}-a${hex.slice(17, 20)}-${hex.slice(20, 32)}`,
+  );
 }
 
-/** How the rest of an id begins where portions were taken along. */
+/** How the last group begins of an id that follows from other rows, and of one that took portions along. */
+const DERIVED = 'eeeee';
 const TAKEN = 'fffff';
 const TAIL_AT = 'xxxxxxxx-xxxx-xxxx-xxxx-'.length;
+const AFTER_MARK = TAIL_AT + DERIVED.length;
 export const FAMILY_LENGTH = 'xxxxxxxx-xxxx'.length;
+
+/** One in a million can't be told, here and in `isFirstOfFamily`. */
+export const isDerived = (id: string) => id.startsWith(DERIVED, TAIL_AT);
+
+export const markedDerived = (id: string) => id.slice(0, TAIL_AT) + DERIVED + id.slice(AFTER_MARK);
+
+/** The other id as one of this id's family, derived if this one is. */
+export const asRelative = (id: string, other: string) =>
+  familyOf(id) +
+  other.slice(FAMILY_LENGTH, TAIL_AT) +
+  id.slice(TAIL_AT, AFTER_MARK) +
+  other.slice(AFTER_MARK);
 
 /** By these digits all rows are known that portions of one dish stand in, wherever they were moved. */
 export function familyOf(lineId: string): string {
@@ -29,7 +45,7 @@ export const tailOf = (id: string) => id.slice(TAIL_AT);
 export const tailFor = (lineId: string, ...place: readonly string[]) =>
   `${TAKEN}${hashOf([lineId, ...place].join('\n')).slice(0, 12 - TAKEN.length)}`;
 
-/** Whether the dish was first ordered in this row. One in a million can't be told, and counts as moved. */
+/** Whether the dish was first ordered in this row. */
 export function isFirstOfFamily(lineId: string): boolean {
   return !lineId.startsWith(TAKEN, TAIL_AT);
 }

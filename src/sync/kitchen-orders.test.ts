@@ -101,20 +101,20 @@ test.each([
 
 test('guests have paid for a dish on two tablets, and this one prints for both: as many portions as were ordered', async () => {
   await setOutsideOrderSwitch(KOT_SWITCH_TABLET_KEY, true);
-  const rice = newId();
+  const rice = '0b54ee1c-9f3e-4a53-8d1c-2c7ce5b0a001';
   const paid = { status: 'paid', asal_pusat: 0, owner_device_id: 'perangkat-2' };
   guestOrders({ ...paid, id: 'semua', local_order_number: 'K2-20260307-0001' });
   addLine(rice, 'Nasi Goreng', 2, 'semua');
   guestOrders({ ...paid, id: 'sebagian', local_order_number: 'K3-20260307-0001' });
   addLine(portionId({ id: rice, quantity: 2 }, [], 'sebagian'), 'Nasi Goreng', 1, 'sebagian');
   await syncNow(true);
-  await until(() => ticketLines().length === 2);
+  await until(() => ticketLines().length === 1);
   for (const id of ['semua', 'sebagian']) server.business.sync.records.change('orders', id, {});
   guestOrders({ ...paid, id: 'berikut', local_order_number: 'K2-20260307-0002' });
   addLine(newId(), 'Es Teh', 1, 'berikut');
   await syncNow(true);
   await until(() => ticketLines().includes('1x ES TEH'));
-  expect(ticketLines()).toEqual(['1x NASI GORENG', '1x NASI GORENG', '1x ES TEH']);
+  expect(ticketLines()).toEqual(['2x NASI GORENG', '1x ES TEH']);
 });
 
 test.each([

@@ -235,21 +235,19 @@ function goodsOfNoPayment({ sync, resetCounters }: Business, counters: readonly 
   const moves = sync.records
     .rows('stock_mutations')
     .filter(({ reference_id }) => turnedDown.has(reference_id));
-  const byPayment = groupBy(moves, ({ id, reference_id }) => [reference_id, paymentOf(textOf(id))].join());
+  const byPayment = groupBy(moves, ({ id, reference_id }) => [reference_id, familyOf(textOf(id))].join());
   return [...byPayment.values()].flatMap((rows) => {
     const [{ id, reference_id }] = rows as [Row];
     const code = textOf(sync.records.find('orders', reference_id)?.data.struk_kode);
     const left = rows.reduce((sum, { quantity }) => sum + Number(quantity), 0);
     // One that was refused again waits for another decision.
     const isWaiting = counters.some(({ tablet }) => isListed(tablet.database, textOf(reference_id)));
-    const counts = !code || isWaiting || paymentOf(textOf(id)) === paymentOf(derivedId('pembayaran', code));
+    const counts = !code || isWaiting || familyOf(textOf(id)) === familyOf(derivedId('pembayaran', code));
     return counts || Math.abs(left) < 0.001
       ? []
       : [`${left} is out of stock for a payment of ${textOf(reference_id)} that doesn't count`];
   });
 }
-
-const paymentOf = (movementId: string) => movementId.slice(0, 'xxxxxxxx-xxxx-8'.length);
 
 /** Each part of a payment, which the server keeps with the bill. */
 function differingParts({ sync }: Business, { tablet: { database } }: Counters): string[] {

@@ -14,7 +14,7 @@ test.each([
   const once = dish(1, portionId(line, others, 'nota-2'));
   const twice = dish(1, portionId(once, [once], 'nota-3'));
   for (const { id } of [once, twice]) {
-    expect(id).toMatch(/^[\da-f]{8}-[\da-f]{4}-6[\da-f]{3}-a[\da-f]{3}-[\da-f]{12}$/);
+    expect(id).toMatch(/^[\da-f]{8}-[\da-f]{4}-4[\da-f]{3}-a[\da-f]{3}-[\da-f]{12}$/);
     expect([familyOf(id), isFirstOfFamily(id)]).toEqual([familyOf(line.id), false]);
     expect(orderedPortions([{ id, quantity: 1 }])).toBe(ordered);
   }

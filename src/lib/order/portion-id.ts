@@ -8,8 +8,6 @@ interface Line {
   quantity?: unknown;
 }
 
-/** The version of ids that tell how many portions were ordered: nothing else makes such ones. */
-const TELLING = '6';
 /** Six digits hold the thousandths of 16,777 portions. */
 const MOST = 0xffffff;
 
@@ -31,7 +29,7 @@ function telling(id: string, line: Line, lines: readonly Line[]): string {
   const family = familyOf(id);
   const ordered = orderedPortions([line, ...lines.filter((one) => familyOf(textOf(one.id)) === family)]) ?? 0;
   const digits = (ordered > MOST ? 0 : ordered).toString(16).padStart(6, '0');
-  return `${family}-${TELLING}${digits.slice(0, 3)}-a${digits.slice(3)}-${tailOf(id)}`;
+  return `${family}-4${digits.slice(0, 3)}-a${digits.slice(3)}-${tailOf(id)}`;
 }
 
 /** How many portions of one dish were ordered, in thousandths, by all rows that it stands in; null if they don't tell. */
@@ -47,5 +45,5 @@ export function orderedPortions(rows: readonly Line[]): number | null {
 
 function toldBy(id: string): number {
   const [, , first = '', second = ''] = id.split('-');
-  return first.startsWith(TELLING) ? parseInt(first.slice(1) + second.slice(1), 16) : 0;
+  return parseInt(first.slice(1) + second.slice(1), 16) || 0;
 }

@@ -1,5 +1,6 @@
 import type { Query } from '@/db/database';
-import { derivedId } from '@/lib/derived-id';
+import { inFamilySql } from '@/db/families';
+import { asRelative, derivedId, familyOf, isDerived } from '@/lib/derived-id';
 import { newId } from '@/lib/uuid';
 
 /** What was moved for a sale. */
@@ -19,7 +20,8 @@ export interface UnbalancedGoods extends MovedGoods {
 
 /**
  * Two tablets may take the money for the same bill, and each takes its goods out of stock. Undoing one payment gives
- * back only its own, so their movements have ids that begin alike. The receipt's code tells the payments apart.
+ * back only its own, so their movements have ids that begin alike. The receipt's code tells the payments apart. Those of the server have
+ * no such id: they belong to whatever payment the order has.
  */
 export interface PaymentGoods {
   taken: MovedGoods[];
@@ -38,16 +40,14 @@ export async function readPaymentGoods(read: Query, orderId: string): Promise<Pa
   const moved = await read<MovedGoods & { type: string }>(
     `SELECT id, material_id, quantity, type FROM stock_mutations
      WHERE (reference_id = ?1 OR ${OF_PAYMENT}) AND type IN ('order_deduct', 'order_reversal')`,
-    [orderId, payment && beginningOf(payment)],
+    [orderId, payment && familyOf(payment)],
   );
-  const own = moved.filter(
-    ({ id }) => !payment || !namesPayment(id) || beginningOf(id) === beginningOf(payment),
-  );
+  const own = moved.filter(({ id }) => !payment || !isDerived(id) || familyOf(id) === familyOf(payment));
   return {
     taken: own.filter(({ type }) => type === 'order_deduct'),
     returned: own.filter(({ type }) => type === 'order_reversal'),
-    returnIdOf: (refundId, materialId) => withBeginning(payment ?? refundId, refundId, materialId),
-    newMovementId: () => (payment ? beginningOf(payment) + newId().slice(SHARED) : newId()),
+    returnIdOf: (refundId, materialId) => relativeOf(payment ?? refundId, refundId, materialId),
+    newMovementId: () => (payment ? asRelative(payment, newId()) : newId()),
   };
 }
 
@@ -64,29 +64,20 @@ export function readMissingGoods(read: Query, code: string): Promise<UnbalancedG
          WHERE hitungan.outlet_id = gerak.outlet_id AND hitungan.material_id = gerak.material_id
            AND hitungan.pada > gerak.created_at)
      GROUP BY outlet_id, material_id HAVING SUM(quantity) < 0`,
-    [null, beginningOf(derivedId('pembayaran', code))],
+    [null, familyOf(derivedId('pembayaran', code))],
   );
 }
 
 /** Two tablets that undo the same payment give its goods back once. */
-export const returnIdOf = ({ id }: MovedGoods) => withBeginning(id, id, 'kembali');
+export const returnIdOf = ({ id }: MovedGoods) => relativeOf(id, id, 'kembali');
 
 /** What puts them right, the same on all tablets that know of the same movements. */
 export const balancingIdOf = ({ id, moves }: UnbalancedGoods) =>
-  withBeginning(id, id, 'seimbang', String(moves));
+  relativeOf(id, id, 'seimbang', String(moves));
 
 /** The server has refused the refund with which these came back. */
-export const refusedIdOf = ({ id }: MovedGoods) => withBeginning(id, id, 'ditolak');
+export const refusedIdOf = ({ id }: MovedGoods) => relativeOf(id, id, 'ditolak');
 
-const withBeginning = (id: string, ...parts: string[]) => beginningOf(id) + derivedId(...parts).slice(SHARED);
+const relativeOf = (id: string, ...parts: string[]) => asRelative(id, derivedId(...parts));
 
-/** By the primary key: all other digits are lower than a "g". */
-const OF_PAYMENT = "(id >= ?2 AND id < ?2 || 'g')";
-
-/** With the version, by which derived ids are known. */
-const SHARED = 'xxxxxxxx-xxxx-8'.length;
-export const PAYMENT_OF_MOVEMENT = `substr(id, 1, ${SHARED})`;
-const beginningOf = (id: string) => id.slice(0, SHARED);
-
-/** Movements of older versions and of the server don't: they belong to whatever payment the order has. */
-const namesPayment = (id: string) => beginningOf(id).endsWith('-8');
+const OF_PAYMENT = inFamilySql('id', '?2');

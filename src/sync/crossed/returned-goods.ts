@@ -1,12 +1,12 @@
 import * as background from '@/db/background';
 import { writeChecked } from '@/db/checked-change';
 import type { Query } from '@/db/database';
+import { familySql } from '@/db/families';
 import { IS_UNDONE_SALE_SQL, SETTLES_ORDER_SQL } from '@/db/order-status';
 import { isGivenUp } from '@/db/refused-rows';
 import { textOf } from '@/lib/parse-object';
 import { refreshLowStockAlertCount } from '@/services/stock/low-stock';
 import {
-  PAYMENT_OF_MOVEMENT,
   balancingIdOf,
   readPaymentGoods,
   refusedIdOf,
@@ -57,7 +57,7 @@ async function findMoreThanSold(read: Query, orderIds: readonly unknown[]): Prom
          SUM(quantity) AS quantity, COUNT(*) AS moves, MAX(created_at) AS pada
        FROM stock_mutations WHERE reference_id IN (SELECT value FROM json_each(?))
          AND type IN ('order_deduct', 'order_reversal')
-       GROUP BY reference_id, ${PAYMENT_OF_MOVEMENT}, outlet_id, material_id
+       GROUP BY reference_id, ${familySql('id')}, outlet_id, material_id
        HAVING SUM(type = 'order_deduct') > 0) AS gerak
      WHERE quantity > ${UNSEEN_QUANTITY} AND EXISTS (SELECT 1 FROM orders WHERE id = order_id
          AND ${IS_UNDONE_SALE_SQL} AND ${SETTLES_ORDER_SQL})

@@ -67,6 +67,32 @@ test('a booked table tells the counter who comes, and seats them once they are t
   expect(booked).toEqual({ status: 'seated', table_id: 'm92' });
 });
 
+test('booked guests whose table others have taken choose another one, and their deposit goes with them', async () => {
+  const { page } = await openBusiness(WITH_DATABASE, { screen: 'phone' });
+  await openShift(page, '200000');
+  await page.evaluate(bookTable);
+  await page.evaluate(async () => {
+    await appDatabase.run("DELETE FROM dining_reservations WHERE id <> 'pesan'");
+    await appDatabase.run('UPDATE dining_reservations SET deposit_amount = 5003');
+  });
+  await page.evaluate(orderAtTable, { id: 'duduk', buyer: 'Ratna', dish: 'Teh' });
+  await page.evaluate(() => (location.hash = '/kasir/reservations'));
+  await page.getByRole('button', { name: /Hendra/ }).tap();
+  await page.getByRole('button', { name: 'Seat', exact: true }).tap();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Bukan, tamu lain' }).tap();
+
+  const choice = page.getByRole('dialog', { name: 'Pilih Meja untuk Seat' });
+  await choice.getByText('Di meja 92 duduk tamu lain.').waitFor();
+  expect(await choice.locator('option').allInnerTexts()).toEqual(['— Pilih meja —', 'Teras · 91 (2 kursi)']);
+  await choice.getByLabel('Meja').selectOption({ index: 1 });
+  await choice.getByRole('button', { name: 'Seat', exact: true }).tap();
+  await choice.waitFor({ state: 'detached' });
+  await page.evaluate(() => (location.hash = '/kasir/tables'));
+  await page.getByRole('button', { name: /^Meja 91, / }).tap();
+  await page.getByRole('dialog').getByText('DP Rp').waitFor();
+  await page.getByRole('dialog').getByRole('button', { name: 'Buat Pesanan Hendra' }).waitFor();
+});
+
 test('what comes up below the plan leaves its tables where they are', async () => {
   const { page } = await openBusiness(WITH_DATABASE);
   await openShift(page, '200000');

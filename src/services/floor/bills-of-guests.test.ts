@@ -20,6 +20,7 @@ import {
   completeReservationsOf,
   giveBillToGuests,
   setReservationStatus,
+  whoIsBilledAt,
 } from './reservations';
 import { listRoomsWithTables } from './rooms';
 import { moveOpenOrder } from './tables.service';
@@ -44,6 +45,8 @@ test.each([0, DP])(
     const guests = await book({ depositAmount });
     expect(await billsOfNobodyAt(tables[0]!, counter.outlet.id)).toMatchObject([{ id: bill }]);
     await setReservationStatus(guests, 'seated', counter.owner, { tableId: tables[0], orderId: bill });
+    const whose = async (id: string) => whoIsBilledAt(tables[0]!, id);
+    expect([await whose(guests), await whose(await book())]).toEqual(['theirs', 'others']);
     expect(await dueOf(bill)).toBe(depositAmount);
     expect(await pay(bill)).toBe(depositAmount);
     expect(await coloursOf()).toEqual(['available', 'available']);

@@ -200,6 +200,18 @@ export async function billsOfNobodyAt(tableId: string, outletId: string): Promis
   return orders.filter(({ id, table_id }) => table_id === tableId && !isTaken.has(id));
 }
 
+/** Whose bills at a table are known to be booked guests': these ones', or only others'. */
+export async function whoIsBilledAt(tableId: string, id: string): Promise<'theirs' | 'others' | null> {
+  const owners = await query<{ theirs: number }>(
+    `SELECT nota.reservation_id IS ? OR pesan.id IS ? AS theirs
+     FROM orders AS nota LEFT JOIN dining_reservations AS pesan ON pesan.order_id = nota.id
+     WHERE nota.table_id = ? AND nota.${UNPAID_STATUS_SQL} AND (nota.reservation_id <> '' OR pesan.id IS NOT NULL)`,
+    [id, id, tableId],
+  );
+  if (owners.some(({ theirs }) => theirs === 1)) return 'theirs';
+  return owners.length > 0 ? 'others' : null;
+}
+
 /** Says that an unpaid bill is that of these guests, whose deposit then counts there. */
 export async function giveBillToGuests(id: string, orderId: string, userId: string): Promise<void> {
   await runBatch([billOfGuestsStatement(id, orderId)]);

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useEffect } from 'react';
 import { useQuestion } from '@/components/use-question';
-import { askWhoseBill, findWhoseBill } from '@/pages/kasir/seat-guests';
+import { askWhoseBill, findWhoseBill } from '@/pages/kasir/whose-bill';
 import { findPossibleGuests } from '@/services/order/ground/deposit';
 import { useAppStore } from '@/stores/app.store';
 import { useCartStore } from '@/stores/cart.store';

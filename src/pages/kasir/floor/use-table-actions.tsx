@@ -8,7 +8,7 @@ import { pathOf } from '@/lib/shell/screens';
 import type { OpenBillCard } from '@/lib/order/open-bill';
 import { beginForBooked, chooseTable } from '@/pages/kasir/choose-place';
 import { screenFor, type OpenBillPurpose } from '@/pages/kasir/open-bill/use-open-bill';
-import { seatGuests } from '@/pages/kasir/seat-guests';
+import { useSeatGuests } from '@/pages/kasir/reservations/use-seat-guests';
 import { withUnsavedSum } from '@/pages/kasir/with-unsaved-sum';
 import { useBillIntoCart } from '@/pages/kasir/use-bill-into-cart';
 import type { FloorTable } from '@/services/floor/rooms';
@@ -22,6 +22,7 @@ type Reservation = NonNullable<FloorTable['reservasi_berikut']>;
 export function useTableActions(mealTimes: MealTimes, closeSheet: () => void) {
   const navigate = useNavigate();
   const { ask, question, mayReplaceCart, openBill } = useBillIntoCart();
+  const seating = useSeatGuests(ask);
   const { run, busy: isBusy } = useTask((task: () => Promise<unknown>) => task(), {
     onFailed: (text) => showToast(text, { failed: true }),
   });
@@ -61,9 +62,9 @@ export function useTableActions(mealTimes: MealTimes, closeSheet: () => void) {
     void navigate(pathOf('cashier'));
   };
 
-  const orderFor = async ({ id }: FloorTable, guests: Reservation) => {
+  const orderFor = async (tableId: string, guests: Reservation) => {
     closeSheet();
-    if (await beginForBooked(id, guests, ask)) return void navigate(pathOf('cashier'));
+    if (await beginForBooked(tableId, guests, ask)) return void navigate(pathOf('cashier'));
     showToast(
       `Simpan atau bayar dulu isi keranjang, lalu buat pesanan ${guests.customer_name} dari mejanya.`,
     );
@@ -86,7 +87,12 @@ export function useTableActions(mealTimes: MealTimes, closeSheet: () => void) {
 
   return {
     isBusy,
-    question,
+    question: (
+      <>
+        {seating.dialog}
+        {question}
+      </>
+    ),
     run,
     startOrder,
     continueOrder: (bill: OpenBillCard, purpose: OpenBillPurpose = 'tambah') =>
@@ -97,13 +103,14 @@ export function useTableActions(mealTimes: MealTimes, closeSheet: () => void) {
     seatReservation: (table: FloorTable, reservation: Reservation) =>
       run(async () => {
         if (!(await freeCart())) return;
-        if (await seatGuests(reservation, table.id, ask)) closeSheet();
-        else await orderFor(table, reservation);
+        const seated = await seating.seat(reservation, table.id);
+        if (seated?.hasBill) closeSheet();
+        else if (seated) await orderFor(seated.tableId, reservation);
       }),
     /** For guests who sit there already. */
     orderForReservation: (table: FloorTable, reservation: Reservation) =>
       run(async () => {
-        if (await freeCart()) await orderFor(table, reservation);
+        if (await freeCart()) await orderFor(table.id, reservation);
       }),
     markNoShow: ({ id, customer_name: name }: Reservation) =>
       run(async () => {

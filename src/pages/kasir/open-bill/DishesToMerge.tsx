@@ -10,7 +10,7 @@ import { useTask } from '@/components/use-task';
 import { billDisplayName } from '@/lib/order/bill-search';
 import type { OpenBillCard } from '@/lib/order/open-bill';
 import { dueOfBill, unmadeText } from '@/lib/order/unpaid-orders';
-import { findWhoseBill } from '@/pages/kasir/seat-guests';
+import { findWhoseBill } from '@/pages/kasir/whose-bill';
 import { ItemPickList, type PickedQuantities } from '@/pages/kasir/ItemPickList';
 import type { BillMergeChoice } from '@/services/bills/merge-bills';
 import { chooseFromBill, type DishesOfBill } from './choose-from-bill';

@@ -13,7 +13,7 @@ import { floorPlanQuery, type FloorTable } from '@/services/floor/rooms';
 import { moveOpenOrder, tableOfOrderQuery } from '@/services/floor/tables.service';
 import { useFloorStatus } from '@/pages/kasir/floor/use-floor-status';
 import { RoomTables } from '@/pages/kasir/RoomTables';
-import { findWhoseBill } from '@/pages/kasir/seat-guests';
+import { findWhoseBill } from '@/pages/kasir/whose-bill';
 import { useAppStore } from '@/stores/app.store';
 import { currentUserId } from '@/stores/auth.store';
 

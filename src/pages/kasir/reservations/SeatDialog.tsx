@@ -7,14 +7,17 @@ import type { ReservationRow } from '@/services/floor/reservations';
 import { choosableTablesQuery } from '@/services/floor/tables.service';
 import { useAppStore } from '@/stores/app.store';
 
-/** For guests who are there and for whom no table was booked. */
+/** For guests who are there, and have no table or others at it. */
 export function SeatDialog({
   reservation: { customer_name, party_size },
+  taken,
   busy,
   onCancel,
   onSeat,
 }: {
   reservation: ReservationRow;
+  /** The tables where others sit. */
+  taken: readonly string[];
   busy: boolean;
   onCancel: () => void;
   onSeat: (tableId: string) => void;
@@ -22,6 +25,7 @@ export function SeatDialog({
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
   const tables = useQuery(choosableTablesQuery(outletId));
   const [tableId, setTableId] = useState('');
+  const takenLast = tables.data?.flatMap(({ meja }) => meja).find(({ id }) => id === taken.at(-1));
   return (
     <FormSheet
       size="small"
@@ -32,6 +36,7 @@ export function SeatDialog({
       saving={{ save: () => onSeat(tableId), busy, error: null }}
       onClose={onCancel}
     >
+      {takenLast && <p>Di meja {takenLast.table_number} duduk tamu lain.</p>}
       <QueryView query={tables} rows={1} empty="Tidak ada meja kosong.">
         {(rooms) => (
           <SelectField
@@ -43,7 +48,7 @@ export function SeatDialog({
               ...rooms.flatMap(({ name, meja }) =>
                 meja.flatMap(({ id, table_number, capacity, status, current_order_id: bill }) => {
                   // They may have been served there already.
-                  if (status === 'occupied' && !bill) return [];
+                  if ((status === 'occupied' && !bill) || taken.includes(id)) return [];
                   const label = `${name} · ${table_number} (${capacity} kursi)${bill ? ' · ada nota' : ''}`;
                   return { value: id, label };
                 }),

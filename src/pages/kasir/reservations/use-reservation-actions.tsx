@@ -5,14 +5,11 @@ import { useQuestion } from '@/components/use-question';
 import type { ReservationStatus } from '@/lib/floor/reservation';
 import type { ReservationRow } from '@/services/floor/reservations';
 import { useAuthStore } from '@/stores/auth.store';
-import { seatGuests } from '@/pages/kasir/seat-guests';
 import { CancelReservationDialog, reservationAsCancelSubject } from './CancelReservationDialog';
 import { ReservationFormDialog } from './ReservationFormDialog';
-import { SeatDialog } from './SeatDialog';
+import { useSeatGuests } from './use-seat-guests';
 
-type Opened =
-  | { view: 'form'; reservation?: ReservationRow }
-  | { view: 'batal' | 'meja'; reservation: ReservationRow };
+type Opened = { view: 'form'; reservation?: ReservationRow } | { view: 'batal'; reservation: ReservationRow };
 
 /** What can be done with a reservation from a list, with the questions and forms that it needs. */
 export function useReservationActions(): {
@@ -35,13 +32,9 @@ export function useReservationActions(): {
       const { setReservationStatus } = await import('@/services/floor/reservations');
       await setReservationStatus(id, status, userId);
     });
-  const seat = (reservation: ReservationRow, tableId: string | null) => {
-    if (!tableId) return setOpened({ view: 'meja', reservation });
-    act(async () => {
-      await seatGuests(reservation, tableId, ask);
-      close();
-    });
-  };
+  const seating = useSeatGuests(ask);
+  const seat = (reservation: ReservationRow, tableId: string | null) =>
+    act(() => seating.seat(reservation, tableId));
   return {
     busy,
     create: () => setOpened({ view: 'form' }),
@@ -58,17 +51,10 @@ export function useReservationActions(): {
     },
     dialog: (
       <>
+        {seating.dialog}
         {question}
         {opened?.view === 'form' && (
           <ReservationFormDialog initial={opened.reservation} onCancel={close} onSaved={close} />
-        )}
-        {opened?.view === 'meja' && (
-          <SeatDialog
-            reservation={opened.reservation}
-            busy={busy}
-            onCancel={close}
-            onSeat={(tableId) => seat(opened.reservation, tableId)}
-          />
         )}
         {opened?.view === 'batal' && (
           <CancelReservationDialog

@@ -37,11 +37,11 @@ export const PESAN_HAK_CUCI =
   'Anda belum punya hak untuk Car Wash. Minta owner membuka hak melayani pesanan atau menerima pembayaran di menu Karyawan.';
 
 export function fetchCarWashConfig(): Promise<CarWashConfig> {
-  return carWashRequest('', { needsReply: true });
+  return carWashRequest('', { needsData: true });
 }
 
 export async function fetchCarWashBoard(actor: CarWashActor | null): Promise<CarWashVehicle[]> {
-  const board = await carWashRequest<CarWashVehicle[] | null>(`/papan${asUser(actor)}`, { needsReply: true });
+  const board = await carWashRequest<CarWashVehicle[] | null | undefined>(`/papan${asUser(actor)}`);
   return board ?? [];
 }
 
@@ -53,7 +53,7 @@ export async function lookupPlate(plate: string, actor: CarWashActor | null): Pr
 
 /** The page for the screen in the waiting room. */
 export async function fetchTvAddress(actor: CarWashActor | null): Promise<string> {
-  const { jalur } = await carWashRequest<{ jalur: string }>(`/tv${asUser(actor)}`, { needsReply: true });
+  const { jalur } = await carWashRequest<{ jalur: string }>(`/tv${asUser(actor)}`, { needsData: true });
   return statusPageLink(ALAMAT_SERVER_BAWAAN, jalur);
 }
 
@@ -83,7 +83,7 @@ export async function registerVehicle(
       method: 'POST',
       body,
       headers: { 'Idempotency-Key': key },
-      needsReply: true,
+      needsData: true,
     });
   return keys.jalankan(plate, call, (error) => (error instanceof GalatCuci && error.status) || 0);
 }

@@ -29,7 +29,7 @@ async function exchange(): Promise<void> {
 }
 
 async function fetchArenaConfig(): Promise<ArenaRaffleConfig> {
-  const config = normaliseArenaConfig(await arenaRequest('', { read: query, needsReply: true }));
+  const config = normaliseArenaConfig(await arenaRequest('', { read: query, needsData: true }));
   await saveArenaConfig(config, query);
   return config;
 }
@@ -51,7 +51,7 @@ async function pushArenaCoupons(): Promise<void> {
     method: 'POST',
     body: { kupon },
     read: query,
-    needsReply: true,
+    needsData: true,
   });
   const judged = verdicts.filter(({ status }) => status === 'ok' || status === 'tolak');
   // A sale that has gone meanwhile, since the outlet was emptied, may come back with its coupons.

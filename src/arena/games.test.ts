@@ -211,6 +211,27 @@ describe.each<[string, Trouble]>([
   });
 });
 
+test.each([200, 204])('what the server does without a word (%i) is done', async (status) => {
+  const session = await startArenaSession({ ...START, cara: 'paket', paket_id: 'paket-1' });
+  const path = `/api/v1/mobile/sync/arena/meja/sesi/${session.id}`;
+  const commands: [string, () => Promise<unknown>][] = [
+    ['jeda', () => setArenaSessionPaused(session.id, true, 'ibu')],
+    ['lanjut', () => setArenaSessionPaused(session.id, false, 'ibu')],
+    ['pindah', () => moveArenaSession(session.id, 'unit-2', 'ibu')],
+    ['tambah', () => addArenaSessionTime(session, 'paket-1', 'ibu')],
+    ['batal', () => cancelArenaSession(session.id, 'Salah meja', 'ibu')],
+    ['selesai', () => finishArenaSession(session.id, 'ibu')],
+  ];
+  void server.disturb(`${path}/batal`, { body: '<html>Masuk ke Wi-Fi</html>' });
+  await expect(cancelArenaSession(session.id, 'Salah meja', 'ibu')).rejects.toThrow('butuh internet');
+  for (const [name, command] of commands) {
+    void server.disturb(`${path}/${name}`, { status });
+    server.calls.length = 0;
+    await command();
+    expect(server.calls.map((call) => call.path).filter((called) => called.startsWith(path))).toHaveLength(1);
+  }
+});
+
 test('a bill is called off with its game, by whoever may and in the name of who allowed it', async () => {
   const { owner, seller: userId } = await openCounter(0, 'cashier');
   const { order_id: orderId } = await startArenaSession({ ...START, cara: 'paket', paket_id: 'paket-1' });

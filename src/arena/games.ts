@@ -42,7 +42,7 @@ const addTimeKeys = new IdempotencyKeys();
 
 export async function fetchArenaMap(): Promise<ArenaAnswer> {
   const { peta, qr } = await arenaRequest<{ peta: ArenaMap; qr?: ArenaAnswer['qr'] | null }>('/meja/peta', {
-    needsReply: true,
+    needsData: true,
   });
   const { unit, paket, antrean } = peta;
   // An empty list may come as none.
@@ -60,7 +60,7 @@ export async function startArenaSession(typed: SessionStart): Promise<StartedSes
   const isTheirs = ({ tamu_nama, cara }: ArenaSession, unitId: string) =>
     unitId === start.unit_id && tamu_nama === start.tamu_nama && cara === start.cara;
   try {
-    return await arenaRequest('/meja/sesi', { method: 'POST', body: start, needsReply: true });
+    return await arenaRequest('/meja/sesi', { method: 'POST', body: start, needsData: true });
   } catch (error) {
     // Where the answer got lost, the guest plays already; a second try finds the table taken by themselves.
     const begun = isUnclear(error) ? await findSession(isTheirs).catch(() => undefined) : undefined;
@@ -82,12 +82,15 @@ export async function addArenaSessionTime(
   const isRepeat = addTimeKeys.isOpen(name);
   const call = async (key: string) => {
     try {
-      return await arenaRequest<{ order_id?: string | null }>(sessionPath(sessionId, 'tambah'), {
-        method: 'POST',
-        body: { paket_id: packageId, user_id: userId },
-        headers: { 'Idempotency-Key': key },
-        needsReply: true,
-      });
+      const answer = await arenaRequest<{ order_id?: string | null } | undefined>(
+        sessionPath(sessionId, 'tambah'),
+        {
+          method: 'POST',
+          body: { paket_id: packageId, user_id: userId },
+          headers: { 'Idempotency-Key': key },
+        },
+      );
+      return answer ?? {};
     } catch (error) {
       if (arenaErrorStatus(error) !== 0) throw error;
       throw new GalatMeja(ARENA_ADD_TIME_UNCERTAIN_MESSAGE, 0);
@@ -144,9 +147,10 @@ export interface FinishedSession {
   rincian?: ArenaRentBreakdown | null;
 }
 
-export function finishArenaSession(sessionId: string, userId: string): Promise<FinishedSession> {
-  const body = { user_id: userId };
-  return arenaRequest(sessionPath(sessionId, 'selesai'), { method: 'POST', body, needsReply: true });
+export async function finishArenaSession(sessionId: string, userId: string): Promise<FinishedSession> {
+  const request = { method: 'POST', body: { user_id: userId } } as const;
+  const path = sessionPath(sessionId, 'selesai');
+  return (await arenaRequest<FinishedSession | undefined>(path, request)) ?? {};
 }
 
 export async function cancelArenaSession(sessionId: string, reason: string, userId: string): Promise<void> {
@@ -181,7 +185,7 @@ async function findSession(
 /** Without an answer that can be read, the hall tells whether the server has done it after all. */
 async function tellOrFind(path: string, body: object, isDone: (map: ArenaMap) => boolean): Promise<void> {
   try {
-    await arenaRequest(path, { method: 'POST', body, needsReply: true });
+    await tell(path, body);
   } catch (error) {
     const answer = isUnclear(error) ? await fetchArenaMap().catch(() => null) : null;
     if (!answer || !isDone(answer.peta)) throw error;

@@ -19,7 +19,7 @@ const PRINTED_KEY = 'arena_bukti_tercetak';
  */
 export async function printRemoteArenaReceipts(): Promise<void> {
   if (!(await getPrinterConfig('kasir'))) return;
-  const queue = await arenaRequest<QueuedReceipt[]>('/cetak', { read: query, needsReply: true });
+  const queue = await arenaRequest<QueuedReceipt[]>('/cetak', { read: query, needsData: true });
   const stored = (await readSetting(PRINTED_KEY, query))?.split('\n') ?? [];
   const printed = new Set(stored.filter((name) => queue.some((entry) => nameOf(entry) === name)));
   for (const entry of queue) {

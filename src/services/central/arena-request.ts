@@ -1,6 +1,6 @@
 import { readSettings } from '@/db/settings';
 import { textOf } from '@/lib/parse-object';
-import { askServer, type Refused, type ServerQuestion } from './ask-server';
+import { askServer, isYes, type Refused, type ServerQuestion } from './ask-server';
 
 /** The server's answer was no, or none came. The message is shown as it stands. */
 export class GalatMeja extends Error {
@@ -15,8 +15,8 @@ export class GalatMeja extends Error {
 }
 
 export interface DeskRequest extends Pick<ServerQuestion, 'method' | 'body' | 'headers' | 'read'> {
-  /** An answer that can't be read is none: without what it says, nobody can go on. */
-  needsReply?: boolean;
+  /** Nobody can go on without what the answer says: an empty one is none. */
+  needsData?: boolean;
 }
 
 /** A part of the business that the server runs itself, and how it speaks. */
@@ -55,7 +55,7 @@ export async function askDesk<Data>(path: string, options: DeskRequest, desk: De
   if (!server) {
     throw desk.failure('Tablet belum tersambung ke pusat. Atur di Koneksi Sync lebih dulu.', NOT_LINKED);
   }
-  const { needsReply, ...question } = options;
+  const { needsData, ...question } = options;
   const answer = await askServer({
     path: `${ROOT}${path}`,
     ...question,
@@ -66,8 +66,7 @@ export async function askDesk<Data>(path: string, options: DeskRequest, desk: De
   if (answer.kind === 'refused') {
     throw desk.failure(desk.refusalText(answer) || `Pusat menolak (kode ${answer.status}).`, answer.status);
   }
-  const isUnread = answer.kind === 'done' && needsReply && answer.reply === undefined;
-  if (answer.kind === 'unreachable' || isUnread) throw desk.failure(desk.unreachable, 0);
+  if (!isYes(answer) || (needsData && answer.data === undefined)) throw desk.failure(desk.unreachable, 0);
   return answer.data as Data;
 }
 

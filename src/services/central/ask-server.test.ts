@@ -36,6 +36,7 @@ test('a question carries who asks, the version and the emptied-data count, and b
     status: 200,
     data: [1, 2],
     reply: { data: [1, 2], pesan: 'ok' },
+    isEmpty: false,
   });
   expect(server.calls[0]).toMatchObject({
     method: 'POST',

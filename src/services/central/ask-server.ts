@@ -53,6 +53,7 @@ interface Done<Data> {
   data: Data;
   /** Everything that the server has said; undefined when that was no JSON. */
   reply: unknown;
+  isEmpty: boolean;
 }
 
 export interface Refused {
@@ -102,6 +103,11 @@ export async function downloadFromServer(
   return ask(question);
 }
 
+/** The server has said yes, if without a word. A page for people, as public networks send it, isn't its answer. */
+export function isYes(answer: ServerAnswer): answer is Done<unknown> {
+  return answer.kind === 'done' && (answer.isEmpty || answer.reply !== undefined);
+}
+
 /** "Server menolak (400): …", for messages that name the server's answer whatever it was. */
 export function serverRefusalText({ status, reply, text }: Refused): string {
   const said = textOf(reply.error) || textOf(reply.message) || text;
@@ -131,7 +137,7 @@ async function ask(question: ServerQuestion): Promise<ServerAnswer<Uint8Array<Ar
     question.onBegun?.();
     const { total, piece } = question.bodyMs ?? { total: limitMs, piece: limitMs };
     const data = await bacaIsiBerbatas(response, piece, `isi ${label}`, undefined, total, total);
-    return { kind: 'done', status, data, reply: undefined };
+    return { kind: 'done', status, data, reply: undefined, isEmpty: data.length === 0 };
   } catch (error) {
     return { kind: 'unreachable', error: inPlainWords(error), status };
   }

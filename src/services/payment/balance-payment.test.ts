@@ -102,6 +102,13 @@ describe('nothing is asked of the balance', () => {
   });
 });
 
+test.each([200, 204])('a charge that the server makes without a word (%i) pays the bill', async (status) => {
+  void server.disturb(CHARGE, { status });
+  await pay();
+  expect(await bill()).toEqual({ status: 'paid', payment_method: 'saldo' });
+  expect(asked(UNDO)).toBe(0);
+});
+
 test('a refused charge changes nothing, and may be tried again at once', async () => {
   await expect(pay('1111')).rejects.toThrow(/^PIN salah\.$/);
   await pay();

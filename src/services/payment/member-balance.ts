@@ -23,15 +23,15 @@ const CONTEXT = 'Bayar saldo member';
 
 export async function findBalanceMember(text: string): Promise<BalanceMember | null> {
   const path = `/member/cari?kunci=${encodeURIComponent(text.trim())}`;
-  return (await arenaRequest<BalanceMember | null | undefined>(path, { needsReply: true }, CONTEXT)) ?? null;
+  return (await arenaRequest<BalanceMember | null | undefined>(path, {}, CONTEXT)) ?? null;
 }
 
 export async function chargeMemberBalance(body: BalanceChargeRequest): Promise<void> {
-  await arenaRequest('/member/potong', { method: 'POST', body, needsReply: true }, CONTEXT);
+  await arenaRequest('/member/potong', { method: 'POST', body }, CONTEXT);
 }
 
 /** Gives back what was charged for the bill. */
 export async function undoMemberBalanceCharge(orderId: string, userId: string): Promise<void> {
   const body = { order_id: orderId, user_id: userId };
-  await arenaRequest('/member/batal-potong', { method: 'POST', body, needsReply: true }, CONTEXT);
+  await arenaRequest('/member/batal-potong', { method: 'POST', body }, CONTEXT);
 }

@@ -76,13 +76,15 @@ describe('a tax rate of before the connection', () => {
       'waits while the server says nothing that can be read',
       { body: '<html>Pemeliharaan</html>' },
       'tax_rate',
+      0,
     ],
-    ['waits while the server is in trouble', { status: 503 }, 'tax_rate'],
-    ['is listed when the server refuses it', { status: 400, body: { error: 'Pajak tidak sah.' } }, null],
-  ])('%s', async (_, answer, kolom_tertunda) => {
+    ['waits while the server is in trouble', { status: 503 }, 'tax_rate', 0],
+    ['is done when the server takes it without a word', { status: 204 }, null, 0],
+    ['is listed when the server refuses it', { status: 400, body: { error: 'Pajak tidak sah.' } }, null, 1],
+  ])('%s', async (_, answer, kolom_tertunda, listed) => {
     void server.disturb('/api/v1/mobile/sync/outlet', answer);
     await pushOutletSettings(OUTLET_ID);
     expect(await pending()).toMatchObject({ kolom_tertunda });
-    expect(await listFailedPushRows()).toHaveLength(kolom_tertunda ? 0 : 1);
+    expect(await listFailedPushRows()).toHaveLength(listed);
   });
 });

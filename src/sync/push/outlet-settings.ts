@@ -3,7 +3,7 @@ import type { BatchStatement } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { parseObject, recordOf } from '@/lib/parse-object';
 import { masihDiJalan } from '@/lib/web/ambil-berbatas';
-import { askServer, serverRefusalText } from '@/services/central/ask-server';
+import { askServer, isYes, serverRefusalText } from '@/services/central/ask-server';
 import {
   MANAGED_OUTLET_COLUMNS,
   splitCommaList,
@@ -62,7 +62,7 @@ export async function pushOutletSettings(outletId: string): Promise<void> {
     await runBatch([recordRowRejection('outlets', outletId, serverRefusalText(answer), true)]);
   }
   // A page for people isn't the server's yes: the next pull would bring the old values back.
-  if (answer.kind !== 'done' || answer.reply === undefined) return;
+  if (!isYes(answer)) return;
   await clearSentOutletColumns(outletId, kolom);
   const { bentrok } = recordOf(answer.data);
   const clashing = columns.filter((column) => Array.isArray(bentrok) && bentrok.includes(column));

@@ -69,7 +69,8 @@ test('whoever was switched off on the dashboard is out, also while the server ta
 });
 
 test('what an interrupted payment has taken from a balance is asked for after the run', async () => {
-  await runBatch([settingUpsertStatement('saldo_dipotong:nota', await userOf('owner'))]);
+  const charge = { userId: await userOf('owner'), memberId: 'anggota', foundBy: 'A-7', balance: 0 };
+  await runBatch([settingUpsertStatement('saldo_dipotong:nota', JSON.stringify(charge))]);
   await syncNow(true);
   await expect.poll(() => readSetting('saldo_dipotong:nota')).toBeNull();
 });

@@ -16,7 +16,7 @@ import { processPayment } from './process-payment';
 const CHARGE = '/api/v1/mobile/sync/arena/member/potong';
 const UNDO = '/api/v1/mobile/sync/arena/member/batal-potong';
 const PAID_IN = 500_000;
-const CHARGED = 'Saldo member mungkin sudah terpotong. Periksa saldonya di pusat.';
+const CHARGED = 'Saldo member mungkin sudah terpotong. Periksa saldonya di dashboard.';
 const NO_NETWORK = 'Bayar saldo member butuh internet. Periksa koneksi lalu coba lagi.';
 
 let server: CentralServer;
@@ -113,7 +113,21 @@ test('a refused charge changes nothing, and may be tried again at once', async (
   await expect(pay('1111')).rejects.toThrow(/^PIN salah\.$/);
   await pay();
   expect(balance()).toBe(PAID_IN - due);
+  // A server may refuse to give back what it has never taken in any words.
+  expect(asked(UNDO)).toBe(0);
 });
+
+test.each([400, 403, 409, 500])(
+  'a charge that never arrived blocks nothing, though the server refuses to undo it with %i',
+  async (status) => {
+    void server.disturb(CHARGE, 'lost');
+    void server.disturb(UNDO, { status });
+    await expect(pay()).rejects.toThrow(new RegExp(`^${NO_NETWORK}$`));
+    void server.disturb(UNDO, { status });
+    await pay();
+    expect([balance(), await bill()]).toEqual([PAID_IN - due, { status: 'paid', payment_method: 'saldo' }]);
+  },
+);
 
 describe('whoever is charged for a bill that stays open gets it back', () => {
   const refuse = () =>

@@ -3,6 +3,7 @@ import { getFirst, query, runBatch } from '@/db/database';
 import { deleteSettingStatement, readSetting, settingUpsertStatement } from '@/db/settings';
 import { messageOf } from '@/lib/message-of';
 import { amountDue } from '@/lib/money/order-totals';
+import { parseObject } from '@/lib/parse-object';
 import { createSequences } from '@/lib/one-at-a-time';
 import { sinkronSegeraDanTunggu } from '@/lib/sync-request';
 import { GalatMeja } from '@/services/central/arena-request';
@@ -20,7 +21,7 @@ export interface BalanceChoice {
   pin: string;
 }
 
-const MAY_BE_CHARGED = 'Saldo member mungkin sudah terpotong. Periksa saldonya di pusat.';
+const MAY_BE_CHARGED = 'Saldo member mungkin sudah terpotong. Periksa saldonya di dashboard.';
 const CHARGED_AGAIN =
   'Sambungan ke pusat terputus saat saldo dipotong. Saldonya sudah dikembalikan, jadi bayar sekali lagi.';
 const SYNC_WAIT_MS = 45_000;
@@ -28,9 +29,16 @@ const NOTHING_CHARGED = 404;
 
 /**
  * Stands from before a charge until its bill is paid by it or the money is back, also when the tablet is switched
- * off in between. Holds who took the payment.
+ * off in between.
  */
 const OPEN_CHARGE = 'saldo_dipotong:';
+
+interface OpenCharge extends Pick<BalanceChoice, 'memberId' | 'foundBy'> {
+  /** Who took the payment. */
+  userId: string;
+  /** What the member had before it. */
+  balance: number;
+}
 
 const inSequence = createSequences();
 
@@ -71,16 +79,21 @@ export async function settleOpenCharges(): Promise<void> {
  */
 async function chargeAndStore(sale: PromoteToPaidRequest, choice: BalanceChoice): Promise<void> {
   const { orderId, userId, totals, dpLayar } = sale;
-  const { memberId, pin } = choice;
+  const { memberId, foundBy, pin } = choice;
   const jumlah = amountDue({ total: totals.total, deposit_amount: dpLayar });
   if (jumlah <= 0) throw new Error('Tidak ada sisa tagihan untuk dibayar dengan saldo.');
   const before = await readBalance(choice);
-  await runBatch([settingUpsertStatement(OPEN_CHARGE + orderId, userId)]);
+  const charge: OpenCharge = { userId, memberId, foundBy, balance: before };
+  await runBatch([settingUpsertStatement(OPEN_CHARGE + orderId, JSON.stringify(charge))]);
   try {
     await chargeMemberBalance({ member_id: memberId, order_id: orderId, jumlah, pin, user_id: userId });
     if ((await readBalance(choice)) < before - jumlah) throw new Error(CHARGED_AGAIN);
     await promoteOpenOrderToPaid(sale);
   } catch (error) {
+    if (isRefused(error) && (await isUntouched(charge))) {
+      await forget(orderId);
+      throw error;
+    }
     const isGivenBack = await endCharge(orderId).catch(() => {
       noteCharge('saldo_member_perlu_dicek', orderId, userId);
       throw stillCharged(error);
@@ -93,10 +106,21 @@ async function chargeAndStore(sale: PromoteToPaidRequest, choice: BalanceChoice)
   await forget(orderId).catch(() => undefined);
 }
 
-async function readBalance({ memberId, foundBy }: BalanceChoice): Promise<number> {
+async function readBalance({
+  memberId,
+  foundBy,
+}: Pick<BalanceChoice, 'memberId' | 'foundBy'>): Promise<number> {
   const member = await findBalanceMember(foundBy);
   if (member?.id !== memberId) throw new Error('Saldo member tidak terbaca. Cari membernya lagi.');
   return member.saldo;
+}
+
+/** The member has what he had: whatever the server says, nothing was taken, or it is back. */
+async function isUntouched(charge: OpenCharge): Promise<boolean> {
+  return readBalance(charge).then(
+    (balance) => balance === charge.balance,
+    () => false,
+  );
 }
 
 /**
@@ -104,8 +128,9 @@ async function readBalance({ memberId, foundBy }: BalanceChoice): Promise<number
  * it.
  */
 async function endCharge(orderId: string): Promise<boolean> {
-  const userId = await readSetting(OPEN_CHARGE + orderId);
-  if (userId === null) return false;
+  const charge = parseObject(await readSetting(OPEN_CHARGE + orderId)) as OpenCharge | null;
+  if (!charge) return false;
+  const { userId } = charge;
   let isGivenBack = false;
   const { isOpen, isPaidFromBalance, isElsewhere } = await readBill(orderId);
   if (!isPaidFromBalance) {
@@ -114,7 +139,8 @@ async function endCharge(orderId: string): Promise<boolean> {
       isGivenBack = true;
       noteCharge('saldo_member_kembali', orderId, userId);
     } catch (error) {
-      const hasNothing = error instanceof GalatMeja && error.status === NOTHING_CHARGED;
+      const isNothing = error instanceof GalatMeja && error.status === NOTHING_CHARGED;
+      const hasNothing = isNothing || (await isUntouched(charge));
       // A charge on a slow way may still arrive, so the question comes again while the bill is open.
       if (isOpen && hasNothing) return false;
       if (isOpen || !isRefused(error)) throw error;

@@ -11,6 +11,7 @@ import {
   userIdsWithoutEmail,
   type ReleasedEmail,
 } from '@/services/accounts/email-akun';
+import { salesOfApprovedStatements } from '@/sync/push/approved-dishes';
 import type { SyncProgress } from '@/sync/push/push.service';
 import { guestsWhoLeftStatements } from '@/services/order/ground/deposit';
 import { tellLostDeposits } from '@/sync/crossed/lost-deposits';
@@ -156,8 +157,9 @@ async function keepBooks(
  * First: what the owner has refused no longer protects a row, nor what belongs to it. And what the owner has settled
  * by hand waits no longer: the server's copy of it may come with the decision, and only once.
  */
-async function followDecisions({ cursor, answer }: PullFacts): Promise<void> {
+async function followDecisions({ cursor, answer, tables }: PullFacts): Promise<void> {
   await runBatch([
+    ...(await salesOfApprovedStatements(tables)),
     ...(await noticeStatements(cursor, answer)),
     ...reconciliationDecisionStatements(answer.keputusan_tertahan),
   ]);

@@ -4,6 +4,7 @@ import { saveOrder } from '@/services/order/pay/save-paid';
 import { sinkronSedangBerjalan, syncNow } from '@/sync/sync.service';
 import { openConnectedTablet } from '#test/central-server/connected';
 import type { CentralServer, Reply } from '#test/central-server/server';
+import { decide } from '#test/central-server/sync/proposals';
 import type { Verdict } from '#test/central-server/sync/push';
 import type { Row } from '#test/central-server/sync/records';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
@@ -224,6 +225,32 @@ test('a drawer that was counted and closed stays so, and is listed, when the ser
     { status: 'closed', closing_cash_actual: 500_000 },
   ]);
   expect(await listFailedPushRows()).toMatchObject([{ tabel: 'shifts' }]);
+});
+
+test('sales of a dish that the owner has yet to let in go by themselves once the server brings it', async () => {
+  const { sync } = server.business;
+  await execute(`INSERT INTO menu_items (id, name, base_price, is_active, is_dirty) VALUES ('baru', 'Es Teler', 9000, 1, 1);
+    UPDATE order_items SET menu_item_id = 'baru'`);
+  let mayBeSold = false;
+  sync.overrule = (table) =>
+    table === 'orders' && !mayBeSold ? { status: 'rejected', error: 'Menu belum disetujui.' } : undefined;
+  for (let run = 0; run < 4; run += 1) await syncNow(true);
+  expect(await listFailedPushOrders(counter.outlet.id)).toHaveLength(1);
+
+  decide(server.business, 'menu_items:baru', true);
+  await syncNow(true);
+  // Once for each approval: it may be refused for another reason.
+  expect(await query('SELECT push_gagal FROM orders')).toEqual([{ push_gagal: 1 }]);
+  await execute('UPDATE orders SET push_gagal = 3');
+  mayBeSold = true;
+  await syncNow(true);
+  expect(await unsent()).toHaveLength(1);
+
+  await execute("UPDATE menu_items SET base_price = 9500, is_dirty = 1 WHERE id = 'baru'");
+  await syncNow(true);
+  decide(server.business, 'menu_items:baru', true);
+  await syncNow(true);
+  expect(await unsent()).toEqual([]);
 });
 
 test('a sale whose number another one has at the server gets the next one and goes again', async () => {

@@ -22,7 +22,7 @@ export function useSyncLoop(): void {
       stop = stopAutoSync;
       segarkanDariPusat();
     });
-    const stopListening = [onOnline(picuSinkronSegera), onResume(segarkanDariPusat)];
+    const stopListening = [onOnline(picuSinkronSegera), onResume(picuSinkronSegera)];
     return () => {
       isOver = true;
       stop();

@@ -43,16 +43,26 @@ test('a café that has sold offline connects amid a sale, and no sale or bill is
   await lock.waitFor({ state: 'detached' });
 });
 
-test('the owner of a business sets a new tablet up with a code, and stands before their menu', async () => {
+test('the owner of a business sets a new tablet up with a code, and stands before the menu as it is now', async () => {
   const { page } = await openForTest(WITH_DATABASE);
   const server = await startCentralServer();
   onTestFinished(() => server.close());
   server.business.sync.records.store('menu_items', { id: 'risoles', name: 'Risoles', base_price: 5000 });
   await page.getByText('Isi otomatis').waitFor();
+  // The minute's own runs would hide what makes one at once.
+  await page.evaluate(() => {
+    const repeat = globalThis.setInterval;
+    globalThis.setInterval = ((act: TimerHandler, ms?: number) =>
+      ms === 60_000 ? 0 : repeat(act, ms)) as typeof setInterval;
+  });
   await connectByCode(page, server);
   await page.getByText('Ibu Sari · Owner').waitFor();
   await page.evaluate(() => (location.hash = '/admin/menu'));
   await page.getByText('Risoles', { exact: true }).waitFor();
+
+  server.business.sync.records.store('menu_items', { id: 'lemper', name: 'Lemper', base_price: 4000 });
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await page.getByText('Lemper', { exact: true }).waitFor();
 });
 
 async function sell(page: Page): Promise<void> {

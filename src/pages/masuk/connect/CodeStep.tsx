@@ -71,7 +71,7 @@ export function CodeStep({
         Dengan menghubungkan, transaksi tablet ini dikirim ke pusat supaya laporan dan dashboard Anda terisi.
       </p>
       <Button kind="polos" size="sedang" onClick={onLeave}>
-        Pakai cara lain
+        Kembali ke layar masuk
       </Button>
     </form>
   );

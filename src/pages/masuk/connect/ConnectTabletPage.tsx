@@ -39,6 +39,13 @@ function Connecting() {
   const connect = useConnectTablet(approval);
   return (
     <EntranceFrame>
+      {/* The steps after the first need the room. */}
+      <header className={connect.view === 'kode' ? '' : 'sr-only'}>
+        <h1 className="text-layar font-tebal tracking-tight">Hubungkan tablet</h1>
+        <p className="text-tinta-2 ceper:hidden">
+          Hubungkan tablet ini ke usaha Anda supaya owner bisa masuk dengan PIN, tanpa sandi.
+        </p>
+      </header>
       <ConnectSteps connect={connect} onLeave={leave} />
       {connect.joiningQuestion}
       {consent.data && !approval && connect.view === 'kode' && (
@@ -71,10 +78,10 @@ function ConnectSteps({ connect, onLeave }: { connect: ConnectTablet; onLeave: (
   return (
     <>
       {/* On a phone lying down the fields and keys need the room. */}
-      <header className={view === 'pin' ? 'ceper:hidden' : ''}>
-        <h1 className="text-layar font-tebal tracking-tight">Hubungkan tablet ke usaha Anda</h1>
+      <header className={view === 'kode' || view === 'pin' ? 'ceper:hidden' : ''}>
+        <h2 className="text-judul font-tebal">Hubungkan tablet ke usaha Anda</h2>
         {view === 'kode' && (
-          <p className="text-tinta-2 ceper:hidden">
+          <p className="text-tinta-2">
             {canSignInWithGoogle()
               ? 'Masuk dengan akun Google owner, atau ketik kode dari menu Tambah tablet di dashboard. Tanpa sandi.'
               : 'Buka dashboard di HP atau laptop, pilih Tambah tablet, lalu ketik kodenya di sini. Tanpa sandi.'}

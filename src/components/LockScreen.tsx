@@ -22,6 +22,7 @@ export function LockScreen() {
       role="dialog"
       aria-modal="true"
       aria-label="Terkunci"
+      data-kunci
       className="fixed inset-0 z-100 bg-meja outline-none"
     >
       <EntranceFrame>

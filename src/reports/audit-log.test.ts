@@ -34,6 +34,11 @@ test('a confined cashier reads and exports the own entries only, whatever the sc
   expect(await readAuditPage({ ...request, viewerId: 'ani', page: 0 })).toMatchObject({ total: 3 });
 });
 
+test('of pages that are gone meanwhile, the last one that is left is shown', async () => {
+  const asked = { ...request, viewerId: 'ibu' };
+  expect(await readAuditPage({ ...asked, page: 2 })).toEqual(await readAuditPage({ ...asked, page: 0 }));
+});
+
 test('a category shows and exports what belongs to it, as it was written', async () => {
   await logAction({ category: 'laci', action: 'buka', userId: 'ibu' });
   const asked = { ...request, toIso: '9999', viewerId: 'ibu' };

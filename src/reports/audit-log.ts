@@ -17,7 +17,7 @@ import {
 } from '@/lib/people/hak-akses';
 import { earliestOpenDrawerTime, isBlindCountOn } from '@/services/cash/open-drawers.service';
 
-export const AUDIT_PAGE_SIZE = 50;
+const AUDIT_PAGE_SIZE = 50;
 export const AUDIT_CATEGORY_CHOICES: readonly string[] = AUDIT_CATEGORIES;
 
 export interface AuditRequest extends AuditFilter {
@@ -26,12 +26,20 @@ export interface AuditRequest extends AuditFilter {
   outletId: string;
 }
 
+/** Where fewer entries are left than there were, the last page that there is. */
 export async function readAuditPage({
   page,
   ...request
 }: AuditRequest & { page: number }): Promise<{ rows: ReadEntry[]; total: number }> {
   const filter = await allowedFilter(request);
-  return listAuditLog({ ...filter, limit: AUDIT_PAGE_SIZE, offset: page * AUDIT_PAGE_SIZE });
+  const read = (wanted: number) =>
+    listAuditLog({ ...filter, limit: AUDIT_PAGE_SIZE, offset: wanted * AUDIT_PAGE_SIZE });
+  const found = await read(page);
+  return found.rows.length > 0 || page === 0 ? found : read(countAuditPages(found.total) - 1);
+}
+
+export function countAuditPages(total: number): number {
+  return Math.max(1, Math.ceil(total / AUDIT_PAGE_SIZE));
 }
 
 /** Every matching entry as CSV text, not only the page that is shown. */

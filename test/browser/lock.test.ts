@@ -24,6 +24,9 @@ test('a tablet that locks itself over an open sheet lets no key through, and giv
   await lock.waitFor();
   for (const key of ['Escape', 'Tab', 'Escape']) await page.keyboard.press(key);
   expect(await lock.locator(':focus').count()).toBe(1);
+  await page.emulateMedia({ media: 'print' });
+  expect([await sheet.isVisible(), await page.locator('main').isVisible()]).toEqual([false, false]);
+  await page.emulateMedia({ media: null });
 
   await page.keyboard.type('9');
   await page.keyboard.press('Backspace');

@@ -73,7 +73,8 @@ function CategoryTag({ category }: { category: string }) {
 }
 
 function describe(entry: Entry): string {
-  return [auditPeople(entry), formatDateTime(entry.created_at)].join(' • ');
+  const target = entry.target_id && `target: ${entry.target_id.slice(0, 8)}`;
+  return [auditPeople(entry), formatDateTime(entry.created_at), target].filter(Boolean).join(' • ');
 }
 
 /** What only somebody who searches for it wants to read. */

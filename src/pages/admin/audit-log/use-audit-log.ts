@@ -7,7 +7,7 @@ import { useHistoryPerShiftLock } from '@/components/use-history-per-shift-lock'
 import { messageOf } from '@/lib/message-of';
 import { saveCsvToDownload } from '@/reports/save-csv';
 import { auditPageQuery } from '@/reports/audit-log.queries';
-import { AUDIT_PAGE_SIZE, exportAuditLog } from '@/reports/audit-log';
+import { countAuditPages, exportAuditLog } from '@/reports/audit-log';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 
@@ -45,6 +45,7 @@ export function useAuditLog() {
   };
   const entries = useQuery({ ...auditPageQuery({ ...request, page }), enabled: ready });
   const total = ready ? (entries.data?.total ?? 0) : 0;
+  const pages = countAuditPages(total);
 
   const csv = useMutation({
     mutationFn: async () => {
@@ -69,8 +70,8 @@ export function useAuditLog() {
       refetch: entries.refetch,
     },
     total,
-    page,
-    pages: Math.max(1, Math.ceil(total / AUDIT_PAGE_SIZE)),
+    page: entries.data ? Math.min(page, pages - 1) : page,
+    pages,
     setPage,
     exporting: csv.isPending,
     exportCsv: () => {

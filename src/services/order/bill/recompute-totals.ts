@@ -7,12 +7,10 @@ import { bacaIsiNota } from '@/services/order/ground/bill-content';
 import { totalsColumns } from '@/services/order/bill/totals-columns';
 import { readLockedTariff, resolveTariff } from '@/services/order/price/tariff';
 
-/** Prices a stored order again from its lines; null when its outlet is gone. */
+/** Prices a stored order again from its lines, the member's discount too; null when its outlet is gone. */
 export async function recomputeOrderTotalsStatement(order: OrderRow): Promise<BatchStatement | null> {
   const outlet = await readOutlet(order.outlet_id);
-  return (
-    outlet && updateRow('orders', order.id, orderTotalsColumns(order, await bacaIsiNota(order.id), outlet))
-  );
+  return outlet && updateRow('orders', order.id, shownTotals(order, await bacaIsiNota(order.id), outlet));
 }
 
 interface Content {

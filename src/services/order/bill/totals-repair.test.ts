@@ -36,6 +36,18 @@ test('what the server refused for its money is priced anew once, but never a fin
   expect(await repairQuarantinedOrderTotals()).toEqual(NOTHING);
 });
 
+test('a member’s discount that is more than what was left on the bill comes down to that', async () => {
+  const counter = await openCounter();
+  const { payment: _, ...bill } = cashSale(counter, await cartOf(1));
+  await saveOrderOpen({ ...bill, deliveryPartnerId: null });
+  await run(`UPDATE orders SET loyalty_discount_amount = 9000000, push_gagal = 3,
+    push_alasan = 'verifikasi uang gagal: diskon'`);
+  await repairQuarantinedOrderTotals();
+  expect(await query('SELECT total, loyalty_discount_amount FROM orders')).toEqual([
+    { total: 0, loyalty_discount_amount: bill.totals.subtotal },
+  ]);
+});
+
 test('with nothing refused, the tablet is done for good', async () => {
   expect(await repairQuarantinedOrderTotals()).toEqual(NOTHING);
   expect(await query("SELECT value FROM app_settings WHERE key = 'pulih_karantina_uang_199'")).toEqual([

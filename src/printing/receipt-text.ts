@@ -5,6 +5,7 @@ import { orderTotalsLines, type OrderAmounts } from '@/lib/money/totals-lines';
 import { formatQtyTimes } from '@/lib/money/quantity';
 import { paymentMethodLabel } from '@/lib/money/payment-methods';
 import { parseEqualSplitNote, splitEvenly, type PaymentPart } from '@/lib/money/split-payment';
+import { isRefunded } from '@/lib/order/order-values';
 import {
   RECEIPT_COLUMNS,
   centredLines,
@@ -180,10 +181,10 @@ function dueLines(order: ReceiptOrder, width: number, rule: string): PaperLine[]
 }
 
 /** Paper of a sale that stands no more must not pass for a receipt. */
-function undoneBy({ status, refunded_at }: ReceiptOrder): 'DIBATALKAN' | 'VOID' | 'REFUND' | null {
-  if (status === 'cancelled') return 'DIBATALKAN';
-  if (status === 'voided') return 'VOID';
-  return refunded_at ? 'REFUND' : null;
+function undoneBy(order: ReceiptOrder): 'DIBATALKAN' | 'VOID' | 'REFUND' | null {
+  if (order.status === 'cancelled') return 'DIBATALKAN';
+  if (order.status === 'voided') return 'VOID';
+  return isRefunded(order) ? 'REFUND' : null;
 }
 
 function returnedLines({ retur = [], total }: ReceiptOrder, width: number, rule: string): string[] {

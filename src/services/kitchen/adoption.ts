@@ -4,10 +4,11 @@ import type { Tables } from '@/db/rows';
 import { readSetting, settingUpsertStatement } from '@/db/settings';
 import { marks } from '@/db/statements';
 import { familyOf } from '@/lib/derived-id';
+import { isUndone } from '@/lib/order/order-values';
 import type { KitchenDestination } from '@/lib/printer-roles';
 import { nowIso } from '@/lib/time';
 import { readCategoryPrinterMap, readLabelCategories } from '@/printing/printer-configs';
-import { isDeadOrder, kotLineMark, loadKitchenLinesOf, portionsOf, type KitchenLine } from './kitchen-diff';
+import { kotLineMark, loadKitchenLinesOf, portionsOf, type KitchenLine } from './kitchen-diff';
 import { readKotPrintRole } from './printer-role';
 import { isNumberedBy, printsForOthers, readFirstOrdered } from './whose-paper';
 
@@ -43,7 +44,7 @@ export async function adoptedOrdersStatements(
       return !dish || !printsForOthers(dish, role);
     };
     // Of one that others have called off, nothing is told to be made any more.
-    const told = isUntold || isDeadOrder(order) ? [] : (lines.get(order.id) ?? []).filter(isTold);
+    const told = isUntold || isUndone(order) ? [] : (lines.get(order.id) ?? []).filter(isTold);
     return [
       adoptionStatement(order.id, now),
       ...told.flatMap((line) => [

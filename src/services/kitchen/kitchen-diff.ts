@@ -95,14 +95,6 @@ export async function loadKitchenLinesOf(
   }
 }
 
-/** Called off or undone: nothing of it is to be made any more. */
-export function isDeadOrder({
-  status,
-  refunded_at,
-}: Pick<Tables['orders'], 'status' | 'refunded_at'>): boolean {
-  return status === 'cancelled' || status === 'voided' || refunded_at !== null;
-}
-
 /** Where a category's dishes are made: in the kitchen, unless it was sent elsewhere or nowhere. */
 export function kotDestination(
   categoryId: string | null,

@@ -4,6 +4,7 @@ import type { Tables } from '@/db/rows';
 import { marks } from '@/db/statements';
 import { groupBy } from '@/lib/group-by';
 import { subtractQty } from '@/lib/money/quantity';
+import { isUndone } from '@/lib/order/order-values';
 import { namaPembeli } from '@/lib/people/buyer-name';
 import { KITCHEN_STATIONS, type KitchenStation } from '@/lib/printer-roles';
 import { kotDiffHasChanges, type KitchenDiff, type KitchenTicketHead } from '@/printing/kitchen-ticket';
@@ -17,7 +18,6 @@ import {
 import { labelsOf } from './adoption';
 import {
   diffKitchenTicket,
-  isDeadOrder,
   kotPlaceLabel,
   loadKitchenLinesOf,
   type KitchenLine,
@@ -88,7 +88,7 @@ export async function loadKitchenPrintPlans(
   const lines = await loadKitchenLinesOf(orderIds, categoryMap, labelCategories, read);
   const printed = groupBy(records, ({ order_id }) => order_id);
   return orders.map(({ meja, arena_meja: gameTable, ...nota }) => {
-    const [done, isDead] = [printed.get(nota.id) ?? [], isDeadOrder(nota)];
+    const [done, isDead] = [printed.get(nota.id) ?? [], isUndone(nota)];
     const stored = lines.get(nota.id) ?? [];
     const own = nota.status === 'paid' ? stored.map((line) => atToldStation(line, done)) : stored;
     // What was paid may already be eaten: when it is undone, the kitchen hears nothing.

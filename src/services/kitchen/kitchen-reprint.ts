@@ -1,9 +1,10 @@
 import { logAction } from '@/db/audit';
 import { getFirst } from '@/db/database';
+import { isUndone } from '@/lib/order/order-values';
 import { labelUnitsForReprint } from '@/printing/label-units';
 import { readCategoryPrinterMap, readLabelCategories } from '@/printing/printer-configs';
 import { printDocuments } from '@/printing/transport';
-import { diffKitchenTicket, isDeadOrder, loadKitchenLines } from './kitchen-diff';
+import { diffKitchenTicket, loadKitchenLines } from './kitchen-diff';
 import {
   labelLines,
   listKitchenPrinters,
@@ -28,7 +29,7 @@ export async function reprintKitchenTickets(
   const printers = await listKitchenPrinters();
   if (printers.length === 0) return { status: 'tanpa-printer' };
   const plan = await loadKitchenPrintPlan(orderId, printers, null);
-  if (!plan || isDeadOrder(plan.nota)) return { status: 'tidak-ada' };
+  if (!plan || isUndone(plan.nota)) return { status: 'tidak-ada' };
   if (plan.perPrinter.length > 0 && (await isAdopted(orderId))) return queueKitchenPrint(orderId);
 
   const lines = await loadKitchenLines(orderId, await readCategoryPrinterMap());
@@ -54,7 +55,7 @@ export async function reprintOrderLabels(
   const printer = await labelPrinterForOrder(orderId);
   if (!printer) return { status: 'tanpa-printer' };
   const plan = await loadKitchenPrintPlan(orderId, [], printer);
-  if (!plan || isDeadOrder(plan.nota)) return { status: 'tidak-ada' };
+  if (!plan || isUndone(plan.nota)) return { status: 'tidak-ada' };
   if (owesLabels(plan) && (await isAdopted(orderId))) return queueKitchenPrint(orderId, { hanyaLabel: true });
 
   const lines = await loadKitchenLines(orderId, {}, await readLabelCategories());

@@ -2,10 +2,10 @@ import { query } from '@/db/background';
 import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
 import { marks } from '@/db/statements';
+import { isUndone } from '@/lib/order/order-values';
 import { nowIso } from '@/lib/time';
 import { getLabelPrinterConfig, type PrinterConfig } from '@/printing/printer-configs';
 import { readRestoreTime } from './adoption';
-import { isDeadOrder } from './kitchen-diff';
 import { listKitchenPrinters, loadKitchenPrintPlans, owesLabels } from './kitchen-plan';
 import { LABEL_BASELINE_GRACE_MS, syncLabelBaseline } from './label-baseline';
 import { readKotPrintRole } from './printer-role';
@@ -28,7 +28,7 @@ export async function findUndoneOrders(orderIds: readonly string[]): Promise<str
     `SELECT * FROM orders WHERE id IN (${marks(orderIds)})`,
     orderIds,
   );
-  const left = rows.filter((order) => !isDeadOrder(order) || order.status === 'cancelled');
+  const left = rows.filter((order) => !isUndone(order) || order.status === 'cancelled');
   return orderIds.filter((orderId) => !left.some(({ id }) => id === orderId));
 }
 
@@ -48,7 +48,7 @@ export async function listUnprintedKitchenOrders(outletId: string): Promise<Owed
   const restoredAt = await readRestoreTime();
   // An order of its own may have been stored just before the app ended: nothing has adopted it yet.
   const orders = await query<Pick<Tables['orders'], 'id'>>(
-    `SELECT id FROM orders WHERE outlet_id = ? AND status IS NOT 'voided' AND refunded_at IS NULL
+    `SELECT id FROM orders WHERE outlet_id = ? AND COALESCE(status, '') NOT IN ('voided', 'refunded') AND refunded_at IS NULL
        AND (${UNPAID_STATUS_SQL} OR created_at >= ?)
        AND (EXISTS (SELECT 1 FROM kot_nota WHERE order_id = orders.id)
          OR substr(local_order_number, 1, ?) = ? AND created_at >= ?)`,

@@ -3,6 +3,7 @@ import { getFirst } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { amountDueWithTip, depositApplied, positive } from '@/lib/money/order-totals';
 import { paymentMethodLabel, SPLIT_METHOD } from '@/lib/money/payment-methods';
+import { isRefunded } from '@/lib/order/order-values';
 import { buildWhatsAppReceiptText, normalisePhoneForWhatsApp } from '@/lib/order/whatsapp-receipt';
 import { share, type ShareOutcome } from '@/platform/share';
 import { formatReceiptMoney } from '@/printing/receipt-lines';
@@ -56,7 +57,7 @@ export async function loadReceiptShareInfo(orderId: string): Promise<ReceiptShar
     orderId,
     nomorNota: receiptNumber(order),
     status: order.status,
-    dikembalikan: Boolean(order.refunded_at),
+    dikembalikan: isRefunded(order),
     namaUsaha: order.usaha || 'Sorvena',
     total,
     tip,

@@ -4,10 +4,11 @@ import { Amount } from '@/components/ui/Amount';
 import { ListRow } from '@/components/ui/ListRow';
 import { StateTag, type TagState } from '@/components/ui/StateTag';
 import { MASKED_AMOUNT_TEXT } from '@/lib/cash/blind-count';
+import { isRefunded, isUndone } from '@/lib/order/order-values';
 import { unmadeText } from '@/lib/order/unpaid-orders';
 import { formatDateTime } from '@/lib/time';
 import type { ListedOrder } from '@/services/order/lists/order-history';
-import { isUndone, orderBillLabel, orderPlaceLabel, orderStatusLabel } from './order-labels';
+import { orderBillLabel, orderPlaceLabel, orderStatusLabel } from './order-labels';
 
 /** Drawn anew only when something in it changes: a tap on one row must not wait for all others. */
 export const HistoryRow = memo(function HistoryRow({
@@ -70,8 +71,9 @@ function StatusMark({ order }: { order: ListedOrder }) {
   return <StateTag state={state}>{label}</StateTag>;
 }
 
-function exceptionOf({ status, refunded_at, partial_refund_count, is_owed }: ListedOrder): TagState | null {
-  if (refunded_at) return 'kembali';
+function exceptionOf(order: ListedOrder): TagState | null {
+  const { status, partial_refund_count, is_owed } = order;
+  if (isRefunded(order)) return 'kembali';
   if (status === 'paid') {
     if (partial_refund_count > 0) return 'sebagian';
     return is_owed ? 'awas' : null;

@@ -31,8 +31,9 @@ export function OrderOfferButtons({
     { step: 'return', label: 'Retur Sebagian', offer: offers.partialReturn },
   ] as const;
   const shown = buttons.filter(({ offer }) => offer !== 'hidden');
-  // Whoever can't press a button wants to know why; the others know what it does, or open the explanation.
-  const [isExplained, setExplained] = useState(shown.some(({ offer }) => offer === 'disabled'));
+  // Whoever misses a button wants to know why; what the others do is known, or asked for.
+  const [isExplained, setExplained] = useState(false);
+  const notes = isExplained ? offers.notes : offers.reasons;
   if (shown.length + offers.notes.length === 0) return null;
   return (
     <>
@@ -48,7 +49,7 @@ export function OrderOfferButtons({
             {label}
           </Button>
         ))}
-        {offers.notes.length > 0 && (
+        {offers.notes.length > offers.reasons.length && (
           <IconButton
             label="Penjelasan"
             icon={<CircleQuestionMark />}
@@ -57,9 +58,9 @@ export function OrderOfferButtons({
           />
         )}
       </div>
-      {isExplained && (
+      {notes.length > 0 && (
         <ul className="mt-2 flex flex-col gap-1 text-kecil text-tinta-2">
-          {offers.notes.map((note) => (
+          {notes.map((note) => (
             <li key={note}>{note}</li>
           ))}
         </ul>

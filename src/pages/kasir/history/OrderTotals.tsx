@@ -1,3 +1,4 @@
+import { isUndone } from '@/lib/order/order-values';
 import { useAppStore } from '@/stores/app.store';
 import { paymentMethodLabel } from '@/lib/money/payment-methods';
 import { useContext } from 'react';
@@ -7,7 +8,6 @@ import { splitSummaryText, type PaymentPart } from '@/lib/money/split-payment';
 import { belumLunas } from '@/services/order/ground/order-row';
 import type { OrderDetail } from '@/services/order/lists/order-history';
 import { HiddenMoney, Money, MoneyRow, useMoneyText } from '@/pages/kasir/Money';
-import { isUndone } from './order-labels';
 
 /** From the subtotal to what was paid, and what of it went back. */
 export function OrderTotals({ detail: { order, parts } }: { detail: OrderDetail }) {

@@ -6,6 +6,7 @@ import { ResultLine } from '@/components/ui/ResultLine';
 import { useShareReceipt } from '@/components/use-share-receipt';
 import { WhatsAppReceiptDialog } from '@/components/WhatsAppReceiptDialog';
 import { messageOf } from '@/lib/message-of';
+import { isUndone } from '@/lib/order/order-values';
 import type { HistoryOrder } from '@/services/order/lists/order-history';
 import { labelPrinterQuery, receiptShareInfoQuery } from '@/services/printing/receipt.queries';
 import { useAuthStore } from '@/stores/auth.store';
@@ -28,9 +29,8 @@ export function ReceiptAgain({ order }: { order: HistoryOrder }) {
   const reprint = useMutation({ mutationFn: (kind: Reprint) => printAgain(kind, order.id, actorId) });
   if (!mayReprint) return null;
 
-  const isAlive = !order.refunded_at && order.status !== 'cancelled' && order.status !== 'voided';
   const isReceipt = order.status === 'paid' && order.partial_refund_count === 0;
-  if (!isAlive) return null;
+  if (isUndone(order)) return null;
   const kinds: Reprint[] = hasLabels ? ['dapur', 'label'] : ['dapur'];
   const isBusy = reprint.isPending || sharing !== null;
   return (

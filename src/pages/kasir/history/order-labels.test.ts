@@ -23,6 +23,7 @@ test.each<[Partial<ListedOrder>, string, string]>([
     'Arena Meja 3 · Hendra',
   ],
   [{ status: 'voided', arena_sesi_id: 's', customer_name: null }, 'Void', 'Arena'],
+  [{ status: 'refunded' }, 'Refund', ''],
   [{ status: 'diterima' as 'paid', customer_name: '' }, 'diterima', ''],
 ])('%o', (changes, status, bill) => {
   const order = {

@@ -1,4 +1,4 @@
-import type { OrderStatus } from '@/lib/order/order-values';
+import { isRefunded, type OrderStatus } from '@/lib/order/order-values';
 import { orderTypeLabel } from '@/lib/order/kasir';
 import { namaPembeli } from '@/lib/people/buyer-name';
 import type { ListedOrder } from '@/services/order/lists/order-history';
@@ -9,22 +9,18 @@ const STATUS_LABELS: Readonly<Record<OrderStatus, string>> = {
   paid: 'Lunas',
   cancelled: 'Dibatalkan',
   voided: 'Void',
+  refunded: 'Refund',
 };
 
 export function orderStatusLabel(
   order: Pick<ListedOrder, 'status' | 'refunded_at' | 'partial_refund_count' | 'is_owed'>,
 ): string {
-  if (order.refunded_at) return 'Refund';
+  if (isRefunded(order)) return STATUS_LABELS.refunded;
   if (order.status === 'paid') {
     const paid = order.is_owed ? 'Bon' : STATUS_LABELS.paid;
     return order.partial_refund_count > 0 ? `${paid}, diretur sebagian` : paid;
   }
   return (order.status && STATUS_LABELS[order.status]) ?? order.status ?? '';
-}
-
-/** Whether its money no longer counts. */
-export function isUndone({ status, refunded_at }: Pick<ListedOrder, 'status' | 'refunded_at'>): boolean {
-  return Boolean(refunded_at) || status === 'voided' || status === 'cancelled';
 }
 
 /** How it was served, and at which table. */

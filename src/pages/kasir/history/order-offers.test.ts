@@ -65,7 +65,7 @@ test.each<Case>([
   ['given away', { total: 0 }, {}, 'void (refund) return', 'lewat Retur Sebagian'],
 ])('%s', (_, order, facts, offered, note) => {
   const { isShiftOpen = true, debtPaid = 0, ...others } = facts;
-  const { notes, ...offers } = orderOffers({
+  const { notes, reasons, ...offers } = orderOffers({
     detail: {
       order: {
         status: 'paid',
@@ -93,4 +93,7 @@ test.each<Case>([
   expect(shown.join(' ')).toBe(offered);
   expect(notes.join('\n')).toContain(note);
   if (!note) expect(notes).toEqual([]);
+  // A button that is missing or can't be pressed is explained without being asked.
+  const isShort = notes.length > 0 && shown.join(' ') !== 'void refund return';
+  expect(reasons.length > 0).toBe(isShort);
 });

@@ -17,7 +17,9 @@ export interface OrderOffers {
   void: Offer;
   refund: Offer;
   partialReturn: Offer;
-  /** Why something isn't offered, and what the offers mean. */
+  /** Why something isn't offered. */
+  reasons: string[];
+  /** The same, and what the offers mean. */
   notes: string[];
 }
 
@@ -50,17 +52,21 @@ export function orderOffers(facts: OfferFacts): OrderOffers {
     shown ? (disabled ? 'disabled' : 'ready') : 'hidden';
   const noReturn = needsShift || isDebtPaid;
 
-  const notes = [
-    order.payment_method === 'saldo' &&
-      order.status === 'paid' &&
-      'Nota ini dibayar dengan saldo member. Retur lewat Kasir web supaya saldonya kembali ke member. Void mengembalikan saldo otomatis.',
+  const meanings = [
     (canVoid || canRefund) &&
       'Void membatalkan transaksi dari shift yang masih berjalan. Refund mengembalikan uang tamu dan mencatatnya sebagai retur, untuk transaksi dari shift mana pun.' +
         pinNote(canVoid && !facts.approvesVoid, canRefund && !facts.approvesRefund),
     canRefund &&
-      (hasReturn
-        ? 'Nota ini sudah diretur sebagian, jadi sisanya diretur per barang lewat Retur Sebagian dan tidak bisa di-void.'
-        : 'Retur Sebagian mengembalikan uang barang yang dipilih saja. Notanya tetap lunas untuk barang lainnya.'),
+      !hasReturn &&
+      'Retur Sebagian mengembalikan uang barang yang dipilih saja. Notanya tetap lunas untuk barang lainnya.',
+  ].filter((note) => note !== false);
+  const reasons = [
+    order.payment_method === 'saldo' &&
+      order.status === 'paid' &&
+      'Nota ini dibayar dengan saldo member. Retur lewat Kasir web supaya saldonya kembali ke member. Void mengembalikan saldo otomatis.',
+    canRefund &&
+      hasReturn &&
+      'Nota ini sudah diretur sebagian, jadi sisanya diretur per barang lewat Retur Sebagian dan tidak bisa di-void.',
     isDebtPaid &&
       (canVoid || canRefund) &&
       'Bon ini sudah dicicil. Batalkan dulu pembayaran cicilannya sebelum Void atau Refund.',
@@ -72,13 +78,14 @@ export function orderOffers(facts: OfferFacts): OrderOffers {
         ? `Void hanya untuk transaksi dari shift yang masih berjalan. ${REFUND_NEEDS_SHIFT}`
         : PESAN_VOID_SHIFT_TUTUP),
     canRefund && needsShift && detail.isShiftOpen && REFUND_NEEDS_SHIFT,
-  ];
+  ].filter((note) => note !== false);
   return {
     cancel: offer(belumLunas(order.status) && facts.mayCancel),
     void: offer(canVoid, isDebtPaid),
     refund: offer(canRefund, noReturn || hasReturn || isWorthless),
     partialReturn: offer(canRefund, noReturn),
-    notes: notes.filter((note) => note !== false),
+    reasons,
+    notes: [...meanings, ...reasons],
   };
 }
 

@@ -163,7 +163,8 @@ function historyClause({ outletId, from, to, status, search, ownerId }: HistoryF
   // The plus keeps SQLite on the index of the dates, which also brings the newest first.
   if (status === 'refunded') {
     parts.push([
-      '(refunded_at IS NOT NULL OR EXISTS (SELECT 1 FROM refunds WHERE refunds.order_id = orders.id))',
+      '(refunded_at IS NOT NULL OR +status = ? OR EXISTS (SELECT 1 FROM refunds WHERE refunds.order_id = orders.id))',
+      status,
     ]);
   } else if (status === 'paid') parts.push(["+status = 'paid' AND refunded_at IS NULL"]);
   else if (status) parts.push(['+status = ?', status]);

@@ -1,5 +1,4 @@
 import { getFirst, query, runBatch, type BatchStatement, type Query } from '@/db/database';
-import { SERVED_AT_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
 import { readSetting, settingUpsertStatement } from '@/db/settings';
 import { marks } from '@/db/statements';
@@ -8,6 +7,7 @@ import { isUndone } from '@/lib/order/order-values';
 import type { KitchenDestination } from '@/lib/printer-roles';
 import { nowIso } from '@/lib/time';
 import { readCategoryPrinterMap, readLabelCategories } from '@/printing/printer-configs';
+import { guestsAtSql } from './guests-place';
 import { kotLineMark, loadKitchenLinesOf, portionsOf, type KitchenLine } from './kitchen-diff';
 import { readKotPrintRole } from './printer-role';
 import { isNumberedBy, printsForOthers, readFirstOrdered } from './whose-paper';
@@ -58,9 +58,8 @@ export async function adoptedOrdersStatements(
 /** From now on this tablet answers for the order's paper, which begins at the table where the guests are. */
 function adoptionStatement(orderId: string, now: string): BatchStatement {
   return {
-    statement: `INSERT OR IGNORE INTO kot_nota (order_id, dibuat, meja)
-      SELECT ?, ?, COALESCE((SELECT ${SERVED_AT_SQL} FROM orders AS o WHERE id = ?), '')`,
-    values: [orderId, now, orderId],
+    statement: `INSERT OR IGNORE INTO kot_nota (order_id, dibuat, meja) SELECT ?1, ?2, ${guestsAtSql('?1')}`,
+    values: [orderId, now],
   };
 }
 

@@ -5,12 +5,12 @@ import type { Tables } from '@/db/rows';
 import { marks } from '@/db/statements';
 import { formatQtyTimes } from '@/lib/money/quantity';
 import { dishName } from '@/lib/order/dish-name';
-import { mergeReason } from '@/lib/order/move-reasons';
 import type { KitchenDestination } from '@/lib/printer-roles';
 import { renderKitchenInfoTicket } from '@/printing/kitchen-ticket';
 import { couponPageToEscPos } from '@/printing/paper-line';
 import { cutsPaper, paperWidth } from '@/printing/printer-configs';
 import { printDocuments } from '@/printing/transport';
+import { guestsAtSql, TAKEN_SQL } from './guests-place';
 import { listKitchenPrinters } from './kitchen-plan';
 import { afterPrintsOf, printEach, type KitchenPrintResult } from './kitchen-print.service';
 
@@ -22,21 +22,14 @@ export const HAS_MOVED_SQL = `(kot_nota.meja <> ${SERVED_AT_SQL}
   AND NOT o.${UNDONE_STATUS_SQL}
   AND (o.${UNPAID_STATUS_SQL} OR kot_nota.meja_sebelum IS NOT ${SERVED_AT_SQL}))`;
 
-/** Orders that have joined another one, as `asal`; `o` is the one where their guests sit now. */
-const TAKEN_SQL = `orders AS asal JOIN orders AS o ON o.outlet_id IS asal.outlet_id
-  AND asal.status = 'cancelled' AND asal.void_reason = '${mergeReason('')}' || o.local_order_number`;
-
 /** Those of which the kitchen hasn't heard. */
 const JOINED_SQL = `SELECT asal.id, o.id AS taker FROM ${TAKEN_SQL} JOIN kot_nota ON kot_nota.order_id = asal.id
-  WHERE kot_nota.meja <> '' AND kot_nota.meja <> ${SERVED_AT_SQL}`;
+  WHERE kot_nota.meja <> ${SERVED_AT_SQL}`;
 
 /** From now on the kitchen counts as knowing where the guests of the order sit. */
 export function placeToldStatement(orderId: string): BatchStatement {
   return {
-    statement: `UPDATE kot_nota SET meja_sebelum = meja, meja = COALESCE(
-        (SELECT ${SERVED_AT_SQL} FROM ${TAKEN_SQL} WHERE asal.id = order_id),
-        (SELECT ${SERVED_AT_SQL} FROM orders AS o WHERE o.id = order_id), '')
-      WHERE order_id = ?`,
+    statement: `UPDATE kot_nota SET meja_sebelum = meja, meja = ${guestsAtSql('order_id')} WHERE order_id = ?`,
     values: [orderId],
   };
 }

@@ -123,7 +123,7 @@ async function play(
     const opener = hands[random(hands.length)]!;
     if (isOfGame(first) || isOfGame(second)) await startGame(opener, hands);
     const [, ...free] = await freeTables(opener.tablet.app);
-    const [budisTable = null, anisTable = null] = random(2) === 0 ? free : [];
+    const [budisTable = null, anisTable = null] = [free, [null, free[0]], [], []][random(4)]!;
     await openBill('budi', opener, taste, budisTable);
     await openBill('ani', isTrio ? hands[random(hands.length)]! : opener, taste, anisTable);
     await latePaper.endEarly(opener.tablet);

@@ -8,11 +8,12 @@ interface BudisBill {
   place: string | null;
   hasJoinedAni: number;
   anisNumber: string;
+  anisTable: string | null;
 }
 
 const BILL_SQL = `SELECT orders.local_order_number AS number, orders.status, 'Meja ' || table_number AS place,
     orders.void_reason = 'Digabung ke nota ' || ani.local_order_number AS hasJoinedAni,
-    ani.local_order_number AS anisNumber
+    ani.local_order_number AS anisNumber, ani.table_id AS anisTable
   FROM orders JOIN orders AS ani ON ani.id = ?
   LEFT JOIN dining_tables ON dining_tables.id = orders.table_id WHERE orders.id = ?`;
 
@@ -43,7 +44,7 @@ export function findPlaceFaults(kitchen: Kitchen, { tablet, bills, book }: Hand)
     ({ place, isTicket }, index) => index > 0 && isTicket && place !== named[index - 1]!.place,
   ).length;
   // Such a notice comes once: where it doesn't print, people are asked to say it.
-  const isHeard = sheets.length > 0 && !kitchen.isLate && bill.place !== null;
+  const isHeard = sheets.length > 0 && !kitchen.isLate;
   const isOpen = bill.status === 'open' || bill.status === 'ready';
   return [
     // A bill that was joined to Ani's may turn out to go on.
@@ -51,11 +52,14 @@ export function findPlaceFaults(kitchen: Kitchen, { tablet, bills, book }: Hand)
       ? [`Budi was led to another table ${book.moves} times, and ${moves} told`]
       : []),
     ...(joins > book.joins ? [`Budi joined Ani ${book.joins} times, and ${joins} told`] : []),
-    ...(isHeard && isOpen && !isKnown
+    ...(isHeard && isOpen && bill.place !== null && !isKnown
       ? [`Budi sits at ${bill.place}, and his food goes to ${lastPlace}`]
       : []),
-    // Who has no table goes nowhere.
-    ...(isHeard && lastPlace?.startsWith('Meja') && bill.hasJoinedAni && joins === 0
+    // What both take away is packed all the same.
+    ...(isHeard &&
+    (lastPlace?.startsWith('Meja') || (lastPlace && bill.anisTable)) &&
+    bill.hasJoinedAni &&
+    joins === 0
       ? ['nobody told the kitchen that Budi has joined Ani']
       : []),
   ].map((fault) => `paper: ${fault}`);

@@ -76,5 +76,5 @@ function giveBack({ field, text }: TypedInto): void {
 
 function tellUnread(code: string): void {
   if (useAppStore.getState().outlet?.fitur_barcode !== 1) return;
-  showToast(`Belum masuk: ${code}. Buka layar kasir, lalu pindai ulang.`, { failed: true });
+  showToast(`${code} belum masuk keranjang. Buka layar kasir, lalu pindai ulang.`, { failed: true });
 }

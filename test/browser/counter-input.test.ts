@@ -51,7 +51,7 @@ test('a scanner finds its products wherever the last touch was, also while optio
   const options = page.locator('[data-uji="opsi-menu"]');
   await options.waitFor();
   await scan('8991001');
-  await page.getByText('Belum masuk: 8991001.').waitFor();
+  await page.getByText('8991001 belum masuk keranjang.').waitFor();
   expect(await options.isVisible()).toBe(true);
   await page.keyboard.press('Escape');
 

@@ -45,7 +45,7 @@ export async function assessGuestPayment(
   if (joined) {
     const { local_order_number: number, customer_name: name } = joined;
     return forCashier(
-      `Pesanan tamu ini sudah digabung ke nota ${number}${name ? ` atas nama ${name}` : ''}. Bayar nota itu campuran: uang tamu lewat QRIS, sisanya seperti biasa.`,
+      `Pesanan tamu ini sudah digabung ke nota ${number}${name ? ` atas nama ${name}` : ''}. Buka bill itu, pilih Bayar campuran: uang tamu sebagai QRIS, sisanya seperti biasa.`,
     );
   }
   const open = orders.filter(({ status }) => belumLunas(status));
@@ -54,7 +54,7 @@ export async function assessGuestPayment(
     const ids = [...new Set([...nota, ...orders.map(({ id }) => id)])];
     const bon = await findStillDebt(payment, ids);
     if (bon) {
-      const alasan = 'Bill ini dicatat sebagai bon. Catat uangnya di Piutang (QRIS).';
+      const alasan = 'Bill ini dicatat sebagai bon. Catat uangnya di Piutang, metode QRIS.';
       return { jenis: 'selesai', alasan, bon, lunasQris: null, sudahDipakai: false };
     }
     const alasan = 'Bill ini sudah lunas atau dibatalkan di kasir.';

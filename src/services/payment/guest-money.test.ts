@@ -294,7 +294,7 @@ test('money for a bill that was put on account belongs to the debt, until it is 
   await take(other, BY_QRIS);
   expect(await assessGuestPayment(payment, null)).toMatchObject({
     jenis: 'selesai',
-    alasan: 'Bill ini dicatat sebagai bon. Catat uangnya di Piutang (QRIS).',
+    alasan: 'Bill ini dicatat sebagai bon. Catat uangnya di Piutang, metode QRIS.',
     bon: { number: expect.stringMatching(/-0001$/), amount: bill.total },
     lunasQris: null,
   });

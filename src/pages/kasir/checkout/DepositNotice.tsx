@@ -22,11 +22,11 @@ export function DepositNotice({
       )}
       {deposit > 0 && (toPay === 0 || left > 0) && (
         <Notice tone="dp">
-          {toPay === 0 && <p>Sudah lunas dengan DP, tidak ada uang yang diterima.</p>}
+          {toPay === 0 && <p>Sudah lunas dengan DP. Jangan terima uang lagi.</p>}
           {left > 0 && (
             <p>
-              Dari DP {formatRupiah(deposit)} masih sisa {formatRupiah(left)}. Bila tamunya punya pesanan
-              lain, gabungkan dulu ke bill ini.
+              DP {formatRupiah(deposit)} masih sisa {formatRupiah(left)}. Tamu punya bill lain? Gabungkan dulu
+              ke sini.
             </p>
           )}
         </Notice>

@@ -56,7 +56,7 @@ export function GuestMoneyQuestion({
       }
     >
       {left > 0 && !wayOn && mixBlock && <p>{mixBlock}</p>}
-      {isDebt && <p>Kalau tetap jadi bon, catat uang dari HP itu di Piutang (QRIS).</p>}
+      {isDebt && <p>Kalau tetap jadi bon, catat uang tamu dari HP di Piutang, metode QRIS.</p>}
     </ModalDialog>
   );
 }

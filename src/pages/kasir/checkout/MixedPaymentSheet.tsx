@@ -108,7 +108,7 @@ export function MixedPaymentSheet({
   const question = leave && (
     <ConfirmDialog
       title="Batalkan pembayaran ini?"
-      message={`Sudah diterima ${formatRupiah(bill - left)}. Kembalikan dulu ke pembeli; pembayaran ini tidak tercatat.`}
+      message={`${formatRupiah(bill - left)} yang sudah diterima tidak akan tercatat. Kembalikan dulu ke pembeli.`}
       danger
       confirmLabel="Ya, batalkan"
       cancelLabel="Lanjut bayar"

@@ -107,7 +107,8 @@ function Parts({ now, later, discount, isDiscountedNow, dearer }: PartPreview) {
             {[
               discount &&
                 `${discount.label || 'Diskon nota'} hanya berlaku untuk ${isDiscountedNow ? 'yang dibayar sekarang' : 'sisa bill'}.`,
-              dearer > 0 && `Kedua bagian bersama ${formatRupiah(dearer)} lebih mahal daripada bill utuh.`,
+              dearer > 0 &&
+                `Bila dibagi, totalnya ${formatRupiah(dearer)} lebih mahal daripada dibayar sekaligus.`,
             ]
               .filter(Boolean)
               .join(' ')}

@@ -75,8 +75,8 @@ export function PaymentConfirmSheet({
           {error && <Notice tone="bahaya">{error}</Notice>}
           {needsProof && !isSaving && amount !== asked && (
             <Notice tone="awas">
-              Total berubah dari {formatRupiah(asked)} menjadi {formatRupiah(amount)} sejak pembayaran ini
-              dibuka. Bila tamu sudah membayar, selesaikan dulu selisihnya.
+              Total berubah dari {formatRupiah(asked)} menjadi {formatRupiah(amount)}. Bila tamu sudah
+              membayar {formatRupiah(asked)}, tagih atau kembalikan dulu selisihnya.
             </Notice>
           )}
           <div className="flex items-end gap-3">

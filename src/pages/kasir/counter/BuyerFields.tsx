@@ -131,7 +131,7 @@ function Buyer({ isRequired, isWanted }: { isRequired: boolean; isWanted: boolea
         autoFocus={isWanted}
         placeholder={isRequired ? 'Nama (wajib)' : 'Nama pembeli, wajib untuk Bayar Nanti'}
         value={customerName}
-        lockedBy={isNameKnown ? 'Nama mengikuti nomor HP ini.' : undefined}
+        lockedBy={isNameKnown ? 'Nama mengikuti data pelanggan nomor ini.' : undefined}
         onChange={(name) => setCustomer({ customerName: name })}
       />
       <TextField

@@ -325,7 +325,9 @@ function CounterSearch({ isHidden, onScan }: { isHidden: boolean; onScan: (code:
   useScanner((code) => {
     if (!hasScanner || useAuthStore.getState().isLocked) return;
     if (isSomethingAsked()) {
-      return showToast(`Belum masuk: ${code}. Selesaikan yang terbuka, lalu pindai ulang.`, { failed: true });
+      return showToast(`${code} belum masuk keranjang. Tutup dulu jendela yang terbuka, lalu pindai ulang.`, {
+        failed: true,
+      });
     }
     flushSync(() => setMenuSearch(code));
     onScan(code);

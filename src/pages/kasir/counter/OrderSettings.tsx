@@ -15,7 +15,7 @@ import { askForTable } from './TableChoice';
 import { useSalePartner } from '@/pages/kasir/checkout/use-sale-partner';
 import { chooseMode } from '@/pages/kasir/choose-place';
 
-const LOCKED_BY_DEPOSIT = 'Nota pesanan ber-DP tetap seperti saat dipesan.';
+const LOCKED_BY_DEPOSIT = 'Pesanan ber-DP tidak bisa diubah di sini.';
 
 /** How the sale is served: its mode, its table or partner, and its prices. */
 export function OrderSettings() {

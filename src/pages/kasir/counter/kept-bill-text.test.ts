@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest';
 import { addedToBillText, keptBillText, type KeptBill } from './kept-bill-text';
 
-const news = { toMake: 2, added: 2, isAtTable: false, isMadeOnly: true, kitchen: 'Dapur' };
+const news = { toMake: 2, added: 2, plan: null, isMadeOnly: true, kitchen: 'Dapur' };
 
 test.each<[string, Partial<KeptBill>, string]>([
   ['dishes', {}, 'Pesanan tersimpan. 2 menu masuk Dapur dan tampil di Open Bill sesudah dibuat.'],
   ['a service', { toMake: 0, added: 1 }, 'Pesanan tersimpan di Open Bill.'],
   ['a service and a dish', { toMake: 1 }, 'Pesanan tersimpan di Open Bill. 1 menu masuk Dapur.'],
-  ['a service at a table', { toMake: 0, added: 1, isAtTable: true }, 'Pesanan tersimpan di mejanya.'],
+  ['a service at a table', { toMake: 0, added: 1, plan: 'Denah Meja' }, 'Pesanan tersimpan di Denah Meja.'],
   ['nothing new', { toMake: 0, added: 0 }, 'Bill diperbarui di Open Bill.'],
 ])('%s that will be paid later', (_, changes, text) => {
   expect(keptBillText('', { ...news, ...changes })).toBe(text);

@@ -5,6 +5,7 @@ import { PersonalCodeSheet } from '@/components/PersonalCodeSheet';
 import { cachedBuyerLookup, markBuyerReturning } from '@/components/use-buyer-lookup';
 import { useBillsMadeItemsOnly, useKitchenName } from '@/components/use-kitchen';
 import { showToast } from '@/components/ui/Toast';
+import { useScreenFacts } from '@/components/use-screen-facts';
 import { useIsOpen } from '@/components/use-is-open';
 import { useStepBack } from '@/components/use-step-back';
 import { useWithApproval } from '@/components/use-with-approval';
@@ -12,7 +13,7 @@ import { countNewCartUnits } from '@/lib/order/cart-line';
 import { messageOf } from '@/lib/message-of';
 import { NobodyAgreed } from '@/lib/people/approval';
 import { kabarKodeMenyusul } from '@/lib/people/phone-field';
-import { pathOf } from '@/lib/shell/screens';
+import { pathOf, titleOf } from '@/lib/shell/screens';
 import type { BuyerOverride, SavedBill } from '@/services/bills/save-bill';
 import type { ItemCancellation } from '@/services/order/bill/item-cancellation';
 import {
@@ -49,6 +50,7 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
   const stepBack = useStepBack();
   const kitchen = useKitchenName();
   const isMadeOnly = useBillsMadeItemsOnly();
+  const facts = useScreenFacts();
   const [question, setQuestion] = useState<Question | null>(null);
   const isOpen = useIsOpen();
   const isBegun = useCartStore((cart) => cart.items.length > 0);
@@ -115,7 +117,7 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
     const isAtTable = orderType === 'dine_in' && tableId !== null;
     const qr = isUpdate || isAtTable ? 'tidak' : await guestQrAfterSave();
     onKept();
-    const kept = keptBillText(name, { ...news, isAtTable });
+    const kept = keptBillText(name, { ...news, plan: isAtTable ? titleOf('floorPlan', facts) : null });
     const qrNote =
       qr === 'tanpa-internet'
         ? ' QR tambah pesanan bisa dibuat dari tombol QR di Open Bill saat internet tersambung.'

@@ -116,7 +116,7 @@ export function OpenBillPage() {
             {formatRupiah(shown.reduce((sum, { total }) => sum + total, 0))}
             {seated.length > 0 && (
               <span className="block ceper:inline">
-                <span className="hidden ceper:inline"> · </span>tanpa {seated.length} bill di meja
+                <span className="hidden ceper:inline"> · </span>belum termasuk {seated.length} bill di meja
               </span>
             )}
           </>

@@ -42,7 +42,7 @@ export function useOpenCentralBill(message: string): { openBill: OpenCentralBill
         aboveSheets
         title="Mengambil bill dari pusat…"
         message="Bill dibuka di kasir begitu sampai di tablet ini."
-        closeLabel="Jangan tunggu"
+        closeLabel="Kembali"
         onClose={stop}
       />
     ) : (

@@ -152,7 +152,7 @@ export function DpPreOrderSheet({
       </div>
       <TextArea
         label="Catatan"
-        example="tulisan di kue, alamat antar"
+        example="alamat antar, minta kuitansi"
         rows={2}
         value={form.notes}
         onChange={(notes) => change({ notes })}

@@ -110,18 +110,27 @@ async function rowTypes(db: SqliteConnection): Promise<string> {
     `SELECT name FROM sqlite_schema WHERE type = 'table' AND name NOT LIKE 'sqlite_%' ORDER BY name`,
   );
   const sent: string[] = [];
+  const filled: string[] = [];
   let text = '// Written by `npm run rows` from the migrations. Change those, not this file.\n';
   text += `${IMPORTS}\n`;
   text += 'export interface Tables {\n';
   for (const { name } of tables) {
-    const columns = await db.query('SELECT name, type, "notnull", pk FROM pragma_table_info(?)', [name!]);
+    const columns = await db.query(
+      `SELECT name, type, "notnull" OR pk AS isNeeded, NULLIF(dflt_value, 'NULL') AS start FROM pragma_table_info(?)`,
+      [name!],
+    );
     text += `  ${String(name)}: {\n`;
     for (const column of columns) {
       const plain = column.type === 'TEXT' ? 'string' : 'number';
       const type = NARROW_TYPES[`${String(name)}.${String(column.name)}`] ?? plain;
-      text += `    ${String(column.name)}: ${type}${column.notnull || column.pk ? '' : ' | null'};\n`;
+      text += `    ${String(column.name)}: ${type}${column.isNeeded || column.start !== null ? '' : ' | null'};\n`;
     }
     text += '  };\n';
+    const starts = columns.filter(({ isNeeded, start }) => !isNeeded && start !== null);
+    if (starts.length > 0) {
+      const values = starts.map(({ name: column, start }) => `${String(column)}: ${String(start)}`);
+      filled.push(`  ${String(name)}: { ${values.join(', ')} },\n`);
+    }
     const marks = columns
       .map(({ name: column }) => String(column))
       .filter((column) => MARKS.includes(column));
@@ -131,7 +140,11 @@ async function rowTypes(db: SqliteConnection): Promise<string> {
   }
   text += `}\n\n/** What the central server hears of, and the columns that tell the next push of a change. */\n`;
   text += `export const SENT_TABLES: { readonly [Table in keyof Tables]?: readonly string[] } = {\n`;
-  return `${text}${sent.join('')}};\n`;
+  text += `${sent.join('')}};\n\n`;
+  text +=
+    '/** What new rows begin with in columns that could be empty. `empty-columns` sees to it that none is. */\n';
+  text += `export const FIRST_VALUES: { readonly [Table in keyof Tables]?: Partial<Tables[Table]> } = {\n`;
+  return `${text}${filled.join('')}};\n`;
 }
 
 /** Tables in the order in which they were created, so that references find their parents; then the first settings. */

@@ -53,10 +53,10 @@ const CANCEL_REASONS = [
 export interface ActedOrder {
   id: string;
   local_order_number: string;
-  total: number | null;
+  total: number;
   order_type: OrderType;
-  deposit_amount?: number | null;
-  tip_amount?: number | null;
+  deposit_amount?: number;
+  tip_amount?: number;
   payment_method?: PaymentMethod | null;
   dp_saldo?: number;
 }
@@ -111,7 +111,7 @@ export function CancelVoidRefundDialog({
             title: `Persetujuan ${title}`,
             details: [
               billToApprove(order),
-              ...(hideMoney ? [] : [['Total', formatRupiah(order.total ?? 0)] as const]),
+              ...(hideMoney ? [] : [['Total', formatRupiah(order.total)] as const]),
               ['Alasan', reason],
             ],
           })
@@ -217,7 +217,7 @@ export function CancelVoidRefundDialog({
 }
 
 function summaryOf(order: ActedOrder): string {
-  const total = order.total ?? 0;
+  const { total } = order;
   if (total <= 0) return '';
   const deposit = depositApplied(order);
   if (deposit > 0) {

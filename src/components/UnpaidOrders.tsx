@@ -75,7 +75,7 @@ function UnpaidOrder({
         <span className="block text-label text-tinta-2">{waitingText(order)}</span>
         <span className="block text-label text-tinta-2 empty:hidden">{unmadeText(order)}</span>
       </span>
-      <Amount value={order.total ?? 0} />
+      <Amount value={order.total} />
       {onOpen && <ChevronRight className="size-5 shrink-0 text-tinta-2" aria-hidden />}
     </Row>
   );

@@ -1522,3 +1522,4 @@ INSERT INTO app_settings VALUES ('feature_reservation_enabled', '1', datetime('n
 INSERT INTO app_settings VALUES ('feature_promo_enabled', '1', datetime('now'));
 INSERT INTO app_settings VALUES ('loyalty_total_migrated_v1', '1', datetime('now'));
 INSERT INTO app_settings VALUES ('riwayat_dapur_dirapikan_v1', '1', datetime('now'));
+INSERT INTO app_settings VALUES ('kolom_kosong_diisi_v1', '1', datetime('now'));

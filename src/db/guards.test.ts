@@ -29,7 +29,7 @@ beforeEach(async () => {
     }),
     ...[
       { id: 'terpakai', max_uses: 1, used_count: 1, is_active: 1 },
-      { id: 'tanpa-batas-tertulis', max_uses: null, used_count: 1, is_active: 1 },
+      { id: 'tanpa-batas-tertulis', max_uses: null as unknown as number, used_count: 1, is_active: 1 },
       { id: 'mati', max_uses: 5, used_count: 0, is_active: 0 },
       { id: 'sisa-satu', max_uses: 2, used_count: 1, is_active: 1 },
     ].map((row) => insertQuietly('vouchers', { ...row, code: row.id, promotion_id: 'promo', is_dirty: 0 })),

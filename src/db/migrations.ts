@@ -1,4 +1,5 @@
 import type { SqliteConnection } from '@/platform/sqlite';
+import { fillEmptyColumns } from './empty-columns';
 import schema from './schema.sql?raw';
 
 /** Every script by its place in the run order, which is the number its file name begins with. */
@@ -29,6 +30,7 @@ export async function runMigrations(db: SqliteConnection): Promise<void> {
   await db.beginTransaction();
   try {
     for (const step of joinPlainSteps(scripts.flatMap(readSteps))) await runStep(db, step);
+    await fillEmptyColumns(db);
   } catch (error) {
     // A full disk may have rolled back by itself; the first failure is the one to show.
     await db.commitTransaction().catch(() => undefined);

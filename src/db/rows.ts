@@ -52,7 +52,7 @@ export interface Tables {
     created_at: string | null;
     updated_at: string | null;
     synced_at: string | null;
-    is_dirty: number | null;
+    is_dirty: number;
     versi_lokal: number;
   };
   audit_log: {
@@ -80,7 +80,7 @@ export interface Tables {
     file_path: string;
     file_size_bytes: number | null;
     created_at: string;
-    status: string | null;
+    status: string;
     direktori: string | null;
   };
   baris_pusat: {
@@ -108,7 +108,7 @@ export interface Tables {
     created_at: string | null;
     created_by: string | null;
     synced_at: string | null;
-    is_dirty: number | null;
+    is_dirty: number;
     jenis: string | null;
     pihak_user_id: string | null;
     pihak_nama: string | null;
@@ -144,13 +144,13 @@ export interface Tables {
     outlet_id: string;
     name: string;
     phone: string | null;
-    commission_pct: number | null;
-    is_active: number | null;
+    commission_pct: number;
+    is_active: number;
     notes: string | null;
     created_at: string | null;
     updated_at: string | null;
     synced_at: string | null;
-    is_dirty: number | null;
+    is_dirty: number;
     price_level_id: string | null;
     payment_method_id: string | null;
     versi_lokal: number;
@@ -174,19 +174,19 @@ export interface Tables {
     table_id: string | null;
     customer_name: string;
     customer_phone: string | null;
-    party_size: number | null;
+    party_size: number;
     reservation_date: string;
     arrival_time: string;
-    grace_period_minutes: number | null;
+    grace_period_minutes: number;
     notes: string | null;
-    deposit_amount: number | null;
+    deposit_amount: number;
     deposit_method: DebtPaymentMethod | null;
-    status: ReservationStatus | null;
+    status: ReservationStatus;
     created_at: string | null;
     updated_at: string | null;
     created_by: string | null;
     synced_at: string | null;
-    is_dirty: number | null;
+    is_dirty: number;
     jenis: ReservationKind;
     dari_tablet: number;
     customer_id: string | null;
@@ -211,21 +211,21 @@ export interface Tables {
     dp_alasan: string | null;
     versi_lokal: number;
     pelanggan_kode: string | null;
-    sumber: string | null;
+    sumber: string;
     lama_makan_menit: number | null;
     batas_batal_jam: number | null;
-    dp_minta_kembali: number | null;
-    ubah_jadwal_kali: number | null;
+    dp_minta_kembali: number;
+    ubah_jadwal_kali: number;
     bentrok_online: string | null;
   };
   dining_rooms: {
     id: string;
     outlet_id: string | null;
     name: string;
-    sort_order: number | null;
-    is_active: number | null;
+    sort_order: number;
+    is_active: number;
     synced_at: string | null;
-    is_dirty: number | null;
+    is_dirty: number;
     versi_lokal: number;
     denah_lebar: number;
     denah_tinggi: number;
@@ -235,13 +235,13 @@ export interface Tables {
     id: string;
     room_id: string | null;
     table_number: string;
-    capacity: number | null;
-    status: TableStatus | null;
+    capacity: number;
+    status: TableStatus;
     current_order_id: string | null;
     qr_token: string | null;
-    is_active: number | null;
+    is_active: number;
     synced_at: string | null;
-    is_dirty: number | null;
+    is_dirty: number;
     versi_lokal: number;
     pos_x: number | null;
     pos_y: number | null;
@@ -255,11 +255,11 @@ export interface Tables {
     id: string;
     outlet_id: string;
     name: string;
-    is_active: number | null;
+    is_active: number;
     created_at: string | null;
     updated_at: string | null;
     synced_at: string | null;
-    is_dirty: number | null;
+    is_dirty: number;
     versi_lokal: number;
   };
   expenses: {
@@ -272,14 +272,14 @@ export interface Tables {
     amount: number;
     expense_date: string;
     payment_source: 'cash' | 'bank' | 'other';
-    is_recurring: number | null;
+    is_recurring: number;
     recurring_period: 'monthly' | null;
     notes: string | null;
     created_by: string | null;
     created_at: string | null;
     updated_at: string | null;
     synced_at: string | null;
-    is_dirty: number | null;
+    is_dirty: number;
     cancelled_at: string | null;
     versi_lokal: number;
     approved_by: Approval | null;
@@ -312,11 +312,11 @@ export interface Tables {
     id: string;
     name: string;
     unit: string;
-    cost: number | null;
-    min_stock: number | null;
-    is_active: number | null;
+    cost: number;
+    min_stock: number;
+    is_active: number;
     synced_at: string | null;
-    is_dirty: number | null;
+    is_dirty: number;
     category_id: string | null;
     harga_efektif: number | null;
     asal_harga: string | null;
@@ -351,7 +351,7 @@ export interface Tables {
     created_at: string;
     updated_at: string;
     synced_at: string | null;
-    is_dirty: number | null;
+    is_dirty: number;
     qty_input: number | null;
     satuan_input: string | null;
     dicabut: number;
@@ -362,7 +362,7 @@ export interface Tables {
     item_id: string | null;
     name: string;
     price: number;
-    is_active: number | null;
+    is_active: number;
     synced_at: string | null;
     is_dirty: number;
     hpp_delta: number;
@@ -497,22 +497,22 @@ export interface Tables {
   material_categories: {
     id: string;
     name: string;
-    is_active: number | null;
+    is_active: number;
     created_at: string | null;
     updated_at: string | null;
     synced_at: string | null;
-    is_dirty: number | null;
+    is_dirty: number;
     versi_lokal: number;
   };
   material_units: {
     id: string;
     name: string;
     description: string | null;
-    is_active: number | null;
+    is_active: number;
     created_at: string | null;
     updated_at: string | null;
     synced_at: string | null;
-    is_dirty: number | null;
+    is_dirty: number;
     versi_lokal: number;
   };
   meja_lama: {
@@ -522,11 +522,11 @@ export interface Tables {
   menu_categories: {
     id: string;
     name: string;
-    sort_order: number | null;
-    is_active: number | null;
-    printer_target: string | null;
+    sort_order: number;
+    is_active: number;
+    printer_target: string;
     synced_at: string | null;
-    is_dirty: number | null;
+    is_dirty: number;
     versi_lokal: number;
   };
   menu_images: {
@@ -534,8 +534,8 @@ export interface Tables {
     item_id: string | null;
     local_path: string | null;
     server_url: string | null;
-    sort_order: number | null;
-    is_primary: number | null;
+    sort_order: number;
+    is_primary: number;
     jalur_server: string | null;
     jalur_thumb: string | null;
     is_dirty: number;
@@ -561,14 +561,14 @@ export interface Tables {
     name: string;
     description: string | null;
     base_price: number;
-    hpp: number | null;
-    is_available: number | null;
-    is_active: number | null;
-    sort_order: number | null;
+    hpp: number;
+    is_available: number;
+    is_active: number;
+    sort_order: number;
     synced_at: string | null;
-    is_dirty: number | null;
-    is_taxable: number | null;
-    is_service_charged: number | null;
+    is_dirty: number;
+    is_taxable: number;
+    is_service_charged: number;
     kitchen_id: string | null;
     is_bundle: number;
     hpp_mode: 'manual' | 'resep';
@@ -584,9 +584,9 @@ export interface Tables {
     id: string;
     modifier_id: string | null;
     name: string;
-    price: number | null;
-    is_active: number | null;
-    sort_order: number | null;
+    price: number;
+    is_active: number;
+    sort_order: number;
     synced_at: string | null;
     is_dirty: number;
     hpp: number;
@@ -596,10 +596,10 @@ export interface Tables {
   modifiers: {
     id: string;
     name: string;
-    is_required: number | null;
-    min_select: number | null;
-    max_select: number | null;
-    is_active: number | null;
+    is_required: number;
+    min_select: number;
+    max_select: number;
+    is_active: number;
     synced_at: string | null;
     is_dirty: number;
     versi_lokal: number;
@@ -641,7 +641,7 @@ export interface Tables {
     modifier_id: string | null;
     option_id: string | null;
     option_name: string;
-    price: number | null;
+    price: number;
     is_dirty: number;
     synced_at: string | null;
     versi_lokal: number;
@@ -655,16 +655,16 @@ export interface Tables {
     unit_price: number;
     quantity: number;
     subtotal: number;
-    discount_amount: number | null;
+    discount_amount: number;
     notes: string | null;
-    status: OrderItemStatus | null;
-    cancelled: number | null;
+    status: OrderItemStatus;
+    cancelled: number;
     cancel_reason: string | null;
     hpp_snapshot: number | null;
     is_dirty: number;
     synced_at: string | null;
-    is_taxable: number | null;
-    is_service_charged: number | null;
+    is_taxable: number;
+    is_service_charged: number;
     ready_at: string | null;
     variant_name: string | null;
     added_by_promo: string | null;
@@ -703,32 +703,32 @@ export interface Tables {
     customer_phone: string | null;
     customer_address: string | null;
     price_level_id: string | null;
-    subtotal: number | null;
-    discount_amount: number | null;
-    discount_pct: number | null;
-    service_charge_amount: number | null;
-    tax_amount: number | null;
-    rounding_amount: number | null;
-    total: number | null;
+    subtotal: number;
+    discount_amount: number;
+    discount_pct: number;
+    service_charge_amount: number;
+    tax_amount: number;
+    rounding_amount: number;
+    total: number;
     payment_method: PaymentMethod | null;
     cash_tendered: number | null;
     change_amount: number | null;
-    deposit_amount: number | null;
+    deposit_amount: number;
     void_reason: string | null;
     voided_by: string | null;
     voided_at: string | null;
-    status: OrderStatus | null;
+    status: OrderStatus;
     created_at: string | null;
     updated_at: string | null;
     synced_at: string | null;
-    is_dirty: number | null;
+    is_dirty: number;
     payment_proof_image: string | null;
     notes: string | null;
-    loyalty_discount_amount: number | null;
+    loyalty_discount_amount: number;
     loyalty_member_id: string | null;
     delivery_partner_id: string | null;
-    delivery_fee: number | null;
-    tip_amount: number | null;
+    delivery_fee: number;
+    tip_amount: number;
     waiter_id: string | null;
     payment_method_id: string | null;
     tax_type_snapshot: TaxType | null;
@@ -764,10 +764,10 @@ export interface Tables {
   outlet_stocks: {
     id: string;
     material_id: string | null;
-    quantity: number | null;
+    quantity: number;
     updated_at: string | null;
     synced_at: string | null;
-    is_dirty: number | null;
+    is_dirty: number;
     last_synced_qty: number | null;
     outlet_id: string | null;
     cost: number | null;
@@ -778,20 +778,20 @@ export interface Tables {
     name: string;
     address: string | null;
     phone: string | null;
-    tax_type: TaxType | null;
+    tax_type: TaxType;
     stok_offline_ketat: number;
-    tax_rate: number | null;
-    service_charge_rate: number | null;
-    price_mode: PriceMode | null;
-    rounding_mode: RoundingMode | null;
-    rounding_to: number | null;
-    payment_cash: number | null;
-    payment_qris: number | null;
-    payment_edc: number | null;
-    payment_transfer: number | null;
+    tax_rate: number;
+    service_charge_rate: number;
+    price_mode: PriceMode;
+    rounding_mode: RoundingMode;
+    rounding_to: number;
+    payment_cash: number;
+    payment_qris: number;
+    payment_edc: number;
+    payment_transfer: number;
     qris_image_path: string | null;
     qris_merchant_name: string | null;
-    qris_mode: 'static' | 'dynamic' | null;
+    qris_mode: 'static' | 'dynamic';
     qris_nmid: string | null;
     qris_merchant_city: string | null;
     transfer_bank_name: string | null;
@@ -801,24 +801,24 @@ export interface Tables {
     receipt_tagline: string | null;
     receipt_logo_path: string | null;
     receipt_logo_bitmap_path: string | null;
-    receipt_logo_enabled: number | null;
+    receipt_logo_enabled: number;
     receipt_instagram: string | null;
     receipt_website: string | null;
     receipt_npwp: string | null;
-    receipt_title: string | null;
+    receipt_title: string;
     receipt_footer: string | null;
-    receipt_show_service: number | null;
-    receipt_show_tax: number | null;
-    receipt_show_rounding: number | null;
-    receipt_show_cashier: number | null;
-    receipt_show_table: number | null;
-    receipt_show_order_number: number | null;
+    receipt_show_service: number;
+    receipt_show_tax: number;
+    receipt_show_rounding: number;
+    receipt_show_cashier: number;
+    receipt_show_table: number;
+    receipt_show_order_number: number;
     receipt_template: string;
     created_at: string | null;
     updated_at: string | null;
     synced_at: string | null;
-    is_dirty: number | null;
-    payment_credit: number | null;
+    is_dirty: number;
+    payment_credit: number;
     is_active: number;
     kolom_tertunda: string | null;
     qris_image_url: string | null;
@@ -831,7 +831,7 @@ export interface Tables {
     kot_pencetak_tablet: string | null;
     hitung_buta: number;
     riwayat_per_shift: number;
-    cetak_label: number | null;
+    cetak_label: number;
     versi_lokal: number;
     kolom_dasar: string | null;
     bon_wajib_pemilik: number;
@@ -871,10 +871,10 @@ export interface Tables {
     id: string;
     name: string;
     description: string | null;
-    is_default: number | null;
-    sort_order: number | null;
+    is_default: number;
+    sort_order: number;
     synced_at: string | null;
-    is_dirty: number | null;
+    is_dirty: number;
     outlet_id: string | null;
     is_active: number;
     versi_lokal: number;
@@ -884,9 +884,9 @@ export interface Tables {
     type: PrinterRole;
     device_id: string;
     device_name: string | null;
-    width_mm: number | null;
-    enable_auto_cut: number | null;
-    chunk_send: number | null;
+    width_mm: number;
+    enable_auto_cut: number;
+    chunk_send: number;
     created_at: string | null;
     updated_at: string | null;
     label_bahasa: LabelLanguage | null;
@@ -900,8 +900,8 @@ export interface Tables {
     production_id: string;
     material_id: string;
     quantity: number;
-    unit_cost: number | null;
-    subtotal: number | null;
+    unit_cost: number;
+    subtotal: number;
     synced_at: string | null;
     is_dirty: number;
     qty_input: number | null;
@@ -913,15 +913,15 @@ export interface Tables {
     outlet_id: string;
     output_material_id: string;
     output_qty: number;
-    total_cost: number | null;
-    cost_per_unit: number | null;
+    total_cost: number;
+    cost_per_unit: number;
     production_date: string;
     notes: string | null;
     created_by: string | null;
     created_at: string | null;
     updated_at: string | null;
     synced_at: string | null;
-    is_dirty: number | null;
+    is_dirty: number;
     voided_at: string | null;
     voided_by: string | null;
     void_reason: string | null;
@@ -933,8 +933,8 @@ export interface Tables {
     type: PromotionType;
     value_type: 'percent' | 'nominal';
     value: number;
-    buy_qty: number | null;
-    get_qty: number | null;
+    buy_qty: number;
+    get_qty: number;
     get_item_id: string | null;
     get_discount_pct: number | null;
     category_id: string | null;
@@ -944,9 +944,9 @@ export interface Tables {
     active_hours_start: string | null;
     active_hours_end: string | null;
     active_days: string | null;
-    is_active: number | null;
+    is_active: number;
     synced_at: string | null;
-    is_dirty: number | null;
+    is_dirty: number;
     versi_lokal: number;
   };
   purchase_order_items: {
@@ -966,16 +966,16 @@ export interface Tables {
     purchase_date: string;
     invoice_number: string | null;
     notes: string | null;
-    total_amount: number | null;
+    total_amount: number;
     created_at: string | null;
     created_by: string | null;
     synced_at: string | null;
-    is_dirty: number | null;
-    paid_amount: number | null;
+    is_dirty: number;
+    paid_amount: number;
     outlet_id: string | null;
     dibatalkan_pada: string | null;
     alasan_batal: string | null;
-    pernah_dikirim: number | null;
+    pernah_dikirim: number;
     versi_lokal: number;
   };
   receivable_payments: {
@@ -990,7 +990,7 @@ export interface Tables {
     created_by: string | null;
     created_at: string | null;
     synced_at: string | null;
-    is_dirty: number | null;
+    is_dirty: number;
     versi_lokal: number;
   };
   receivables: {
@@ -1001,7 +1001,7 @@ export interface Tables {
     customer_name: string;
     customer_phone: string | null;
     amount: number;
-    paid_amount: number | null;
+    paid_amount: number;
     due_date: string | null;
     status: 'open' | 'settled';
     notes: string | null;
@@ -1009,7 +1009,7 @@ export interface Tables {
     created_at: string | null;
     updated_at: string | null;
     synced_at: string | null;
-    is_dirty: number | null;
+    is_dirty: number;
     customer_id: string | null;
     versi_lokal: number;
   };
@@ -1087,7 +1087,7 @@ export interface Tables {
     modifiers: string;
     created_at: string | null;
     synced_at: string | null;
-    is_dirty: number | null;
+    is_dirty: number;
     versi_lokal: number;
     satuan: string | null;
   };
@@ -1108,14 +1108,14 @@ export interface Tables {
     name: string | null;
     opened_at: string;
     closed_at: string | null;
-    opening_cash: number | null;
+    opening_cash: number;
     closing_cash_expected: number | null;
     closing_cash_actual: number | null;
     cash_difference: number | null;
-    status: 'open' | 'closed' | null;
+    status: 'open' | 'closed';
     notes: string | null;
     synced_at: string | null;
-    is_dirty: number | null;
+    is_dirty: number;
     closing_denominations: string | null;
     kas_ditinggal: number | null;
     setor_kepada: string | null;
@@ -1132,7 +1132,7 @@ export interface Tables {
     created_at: string | null;
     created_by: string | null;
     synced_at: string | null;
-    is_dirty: number | null;
+    is_dirty: number;
     reference_id: string | null;
     reference_type: string | null;
     outlet_id: string | null;
@@ -1155,7 +1155,7 @@ export interface Tables {
     to_outlet_id: string;
     transfer_date: string;
     notes: string | null;
-    total_value: number | null;
+    total_value: number;
     created_by: string | null;
     created_at: string | null;
     synced_at: string | null;
@@ -1176,7 +1176,7 @@ export interface Tables {
     created_by: string | null;
     created_at: string | null;
     synced_at: string | null;
-    is_dirty: number | null;
+    is_dirty: number;
     versi_lokal: number;
   };
   suppliers: {
@@ -1186,17 +1186,17 @@ export interface Tables {
     phone: string | null;
     email: string | null;
     notes: string | null;
-    is_active: number | null;
+    is_active: number;
     synced_at: string | null;
-    is_dirty: number | null;
+    is_dirty: number;
     versi_lokal: number;
   };
   sync_log: {
     id: string;
     direction: string;
     status: 'success' | 'error' | 'rejected';
-    records_pushed: number | null;
-    records_pulled: number | null;
+    records_pushed: number;
+    records_pulled: number;
     error_message: string | null;
     started_at: string | null;
     finished_at: string | null;
@@ -1232,25 +1232,25 @@ export interface Tables {
   };
   user_permissions: {
     user_id: string;
-    can_discount_item: number | null;
-    can_discount_order: number | null;
-    can_discount_bypass_approval: number | null;
-    can_change_price: number | null;
-    can_cancel_order: number | null;
-    can_void_order: number | null;
-    can_refund: number | null;
-    can_reprint: number | null;
-    can_close_shift: number | null;
-    can_view_sales_report: number | null;
-    can_view_profit_report: number | null;
-    can_export_csv: number | null;
-    can_add_edit_menu: number | null;
-    can_delete_menu: number | null;
-    can_access_outlet_settings: number | null;
-    can_manage_staff: number | null;
-    can_input_stock_mutation: number | null;
-    can_input_purchase: number | null;
-    can_delete_local_data: number | null;
+    can_discount_item: number;
+    can_discount_order: number;
+    can_discount_bypass_approval: number;
+    can_change_price: number;
+    can_cancel_order: number;
+    can_void_order: number;
+    can_refund: number;
+    can_reprint: number;
+    can_close_shift: number;
+    can_view_sales_report: number;
+    can_view_profit_report: number;
+    can_export_csv: number;
+    can_add_edit_menu: number;
+    can_delete_menu: number;
+    can_access_outlet_settings: number;
+    can_manage_staff: number;
+    can_input_stock_mutation: number;
+    can_input_purchase: number;
+    can_delete_local_data: number;
     can_manage_promo: number;
     can_view_audit_log: number;
     can_take_order: number;
@@ -1268,11 +1268,11 @@ export interface Tables {
     password_hash: string | null;
     pin_hash: string | null;
     role: Role;
-    is_active: number | null;
+    is_active: number;
     created_at: string | null;
     updated_at: string | null;
     synced_at: string | null;
-    is_dirty: number | null;
+    is_dirty: number;
     security_question: string | null;
     security_answer_hash: string | null;
     credentials_updated_at: string | null;
@@ -1303,11 +1303,11 @@ export interface Tables {
     id: string;
     code: string;
     promotion_id: string | null;
-    max_uses: number | null;
-    used_count: number | null;
+    max_uses: number;
+    used_count: number;
     valid_from: string | null;
     valid_to: string | null;
-    is_active: number | null;
+    is_active: number;
     synced_at: string | null;
     is_dirty: number;
     versi_lokal: number;
@@ -1379,4 +1379,50 @@ export const SENT_TABLES: { readonly [Table in keyof Tables]?: readonly string[]
   users: ['updated_at', 'is_dirty'],
   voucher_usages: ['is_dirty'],
   vouchers: ['is_dirty'],
+};
+
+/** What new rows begin with in columns that could be empty. `empty-columns` sees to it that none is. */
+export const FIRST_VALUES: { readonly [Table in keyof Tables]?: Partial<Tables[Table]> } = {
+  attendances: { is_dirty: 1 },
+  backup_log: { status: 'success' },
+  cash_mutations: { is_dirty: 0 },
+  delivery_partners: { commission_pct: 0, is_active: 1, is_dirty: 1 },
+  dining_reservations: { party_size: 2, grace_period_minutes: 15, deposit_amount: 0, status: 'confirmed', is_dirty: 0, sumber: 'kasir', dp_minta_kembali: 0, ubah_jadwal_kali: 0 },
+  dining_rooms: { sort_order: 0, is_active: 1, is_dirty: 0 },
+  dining_tables: { capacity: 4, status: 'available', is_active: 1, is_dirty: 0 },
+  expense_categories: { is_active: 1, is_dirty: 1 },
+  expenses: { is_recurring: 0, is_dirty: 1 },
+  inventory_materials: { cost: 0, min_stock: 0, is_active: 1, is_dirty: 0 },
+  item_recipes: { is_dirty: 0 },
+  item_variants: { is_active: 1 },
+  material_categories: { is_active: 1, is_dirty: 1 },
+  material_units: { is_active: 1, is_dirty: 1 },
+  menu_categories: { sort_order: 0, is_active: 1, printer_target: 'kasir', is_dirty: 0 },
+  menu_images: { sort_order: 0, is_primary: 0 },
+  menu_items: { hpp: 0, is_available: 1, is_active: 1, sort_order: 0, is_dirty: 0, is_taxable: 1, is_service_charged: 1 },
+  modifier_options: { price: 0, is_active: 1, sort_order: 0 },
+  modifiers: { is_required: 0, min_select: 0, max_select: 1, is_active: 1 },
+  order_item_modifiers: { price: 0 },
+  order_items: { discount_amount: 0, status: 'pending', cancelled: 0, is_taxable: 1, is_service_charged: 1 },
+  orders: { subtotal: 0, discount_amount: 0, discount_pct: 0, service_charge_amount: 0, tax_amount: 0, rounding_amount: 0, total: 0, deposit_amount: 0, status: 'open', is_dirty: 0, loyalty_discount_amount: 0, delivery_fee: 0, tip_amount: 0 },
+  outlet_stocks: { quantity: 0, is_dirty: 0 },
+  outlets: { tax_type: 'pb1', tax_rate: 10, service_charge_rate: 0, price_mode: 'exclude', rounding_mode: 'off', rounding_to: 0, payment_cash: 1, payment_qris: 0, payment_edc: 0, payment_transfer: 0, qris_mode: 'static', receipt_logo_enabled: 0, receipt_title: 'NOTA PEMBAYARAN', receipt_show_service: 1, receipt_show_tax: 1, receipt_show_rounding: 1, receipt_show_cashier: 1, receipt_show_table: 1, receipt_show_order_number: 1, is_dirty: 0, payment_credit: 0, cetak_label: 0 },
+  price_levels: { is_default: 0, sort_order: 0, is_dirty: 0 },
+  printer_configs: { width_mm: 58, enable_auto_cut: 1, chunk_send: 1 },
+  production_items: { unit_cost: 0, subtotal: 0 },
+  productions: { total_cost: 0, cost_per_unit: 0, is_dirty: 1 },
+  promotions: { buy_qty: 1, get_qty: 1, is_active: 1, is_dirty: 0 },
+  purchase_orders: { total_amount: 0, is_dirty: 0, paid_amount: 0, pernah_dikirim: 0 },
+  receivable_payments: { is_dirty: 1 },
+  receivables: { paid_amount: 0, is_dirty: 1 },
+  reservasi_barang: { is_dirty: 0 },
+  shifts: { opening_cash: 0, status: 'open', is_dirty: 0 },
+  stock_mutations: { is_dirty: 0 },
+  stock_transfers: { total_value: 0 },
+  supplier_payments: { is_dirty: 1 },
+  suppliers: { is_active: 1, is_dirty: 0 },
+  sync_log: { records_pushed: 0, records_pulled: 0 },
+  user_permissions: { can_discount_item: 1, can_discount_order: 1, can_discount_bypass_approval: 0, can_change_price: 0, can_cancel_order: 1, can_void_order: 0, can_refund: 0, can_reprint: 1, can_close_shift: 1, can_view_sales_report: 1, can_view_profit_report: 0, can_export_csv: 0, can_add_edit_menu: 0, can_delete_menu: 0, can_access_outlet_settings: 0, can_manage_staff: 0, can_input_stock_mutation: 1, can_input_purchase: 0, can_delete_local_data: 0 },
+  users: { is_active: 1, is_dirty: 0 },
+  vouchers: { max_uses: 1, used_count: 0, is_active: 1 },
 };

@@ -174,7 +174,7 @@ function dueLines(order: ReceiptOrder, width: number, rule: string): PaperLine[]
   const pair = (label: string, value: number) => receiptPairLine(label, formatReceiptMoney(value), width);
   const { rows, paid } = afterTotalRows(order);
   return [
-    { text: pair('TOTAL', order.total ?? 0), look: 'tall' },
+    { text: pair('TOTAL', order.total), look: 'tall' },
     ...rows.map(({ label, value }) => ({ text: pair(label, value) })),
     ...(paid === null ? [] : [{ text: rule }, { text: pair('TOTAL DIBAYAR', paid), look: 'tall' } as const]),
   ];
@@ -189,7 +189,7 @@ function undoneBy(order: ReceiptOrder): 'DIBATALKAN' | 'VOID' | 'REFUND' | null 
 
 function returnedLines({ retur = [], total }: ReceiptOrder, width: number, rule: string): string[] {
   if (retur.length === 0) return [];
-  const left = retur.reduce((sum, { amount }) => sum - amount, total ?? 0);
+  const left = retur.reduce((sum, { amount }) => sum - amount, total);
   return [
     ...centredLines('DIKEMBALIKAN', width),
     ...retur.flatMap(({ name, satuan, quantity, amount }) =>

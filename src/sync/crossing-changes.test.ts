@@ -1540,7 +1540,8 @@ test.each<[string, 'orders' | 'customers', Record<string, string | number>, isLo
     storeBill();
     records.store('customers', { id: 'nota', outlet_id: counter.outlet.id, name: 'Ani', is_active: 1 });
     await sync();
-    const there = () => records.find(table, 'nota')!.data[column] ?? null;
+    const none = typeof value === 'number' ? 0 : null;
+    const there = () => records.find(table, 'nota')!.data[column] ?? none;
     const before = there();
     const undo = (ms: number) => {
       const updated_at = new Date(Date.parse(String(records.find(table, 'nota')!.data.updated_at)) + ms);

@@ -7,7 +7,7 @@ import { insertQuietly, insertRow } from '@/db/statements';
 
 test('the member discount comes off older totals once, and never below zero', async () => {
   await openFileDatabase();
-  const order = (id: string, total: number, loyalty_discount_amount: number | null) =>
+  const order = (id: string, total: number, loyalty_discount_amount: number) =>
     insertRow('orders', {
       id,
       local_order_number: id,
@@ -15,7 +15,11 @@ test('the member discount comes off older totals once, and never below zero', as
       total,
       loyalty_discount_amount,
     });
-  await runBatch([order('a', 100_000, 10_000), order('b', 5000, 8000), order('c', 7000, null)]);
+  await runBatch([
+    order('a', 100_000, 10_000),
+    order('b', 5000, 8000),
+    order('c', 7000, null as unknown as number),
+  ]);
   await run(`DELETE FROM app_settings WHERE key = 'loyalty_total_migrated_v1'`);
 
   for (const start of ['first', 'second']) {

@@ -7,7 +7,7 @@ const DAY_MS = 24 * 60 * MINUTE_MS;
 export interface ReservationTimes {
   reservation_date: string;
   arrival_time: string;
-  grace_period_minutes: number | null;
+  grace_period_minutes: number;
 }
 
 interface ArrivalWindow {
@@ -21,7 +21,7 @@ export type CountdownLevel = 'far' | 'soon' | 'near' | 'grace' | 'late';
 export function reservationArrivalWindow(reservation: ReservationTimes): ArrivalWindow | null {
   const { reservation_date: date, arrival_time: time, grace_period_minutes: grace } = reservation;
   const tiba = new Date(`${date}T${time.slice(0, 5)}:00`).getTime();
-  return Number.isNaN(tiba) ? null : { tiba, akhirTenggang: tiba + Math.max(0, grace ?? 0) * MINUTE_MS };
+  return Number.isNaN(tiba) ? null : { tiba, akhirTenggang: tiba + Math.max(0, grace) * MINUTE_MS };
 }
 
 export function isPastArrivalGrace(reservation: ReservationTimes, now = Date.now()): boolean {

@@ -18,7 +18,7 @@ export function isDpMethod(method: unknown): method is DebtPaymentMethod {
   return DP_PAYMENT_METHODS.some(({ value }) => value === method);
 }
 
-export function isOverReservation(status: ReservationStatus | null): boolean {
+export function isOverReservation(status: ReservationStatus): boolean {
   return status === 'cancelled' || status === 'no_show' || status === 'completed';
 }
 
@@ -27,7 +27,7 @@ export function canManageReservations(role: string, mayCashiers: boolean): boole
   return role === 'owner' || role === 'manager' || (role === 'cashier' && mayCashiers);
 }
 
-export function whoseBillQuestion(guests: { customer_name: string; deposit_amount: number | null }): string {
+export function whoseBillQuestion(guests: { customer_name: string; deposit_amount: number }): string {
   const { customer_name: name, deposit_amount: dp } = guests;
   return `Apakah nota ini milik ${name}${dp ? ` (DP\u00A0${formatRupiah(dp)})` : ''}?`;
 }

@@ -28,7 +28,7 @@ const FREE: PlanTable = {
   reservasi_menunggu: [],
   open_order: null,
 };
-const guests = (time: string, grace: number | null = null) => ({
+const guests = (time: string, grace = 15) => ({
   arrival_time: time,
   customer_name: 'Sari',
   party_size: 4,

@@ -31,8 +31,8 @@ export interface FloorTableStatus {
 interface NextGuests {
   arrival_time: string;
   customer_name: string;
-  party_size: number | null;
-  grace_period_minutes: number | null;
+  party_size: number;
+  grace_period_minutes: number;
 }
 
 /** What the plan reads of a table. */
@@ -115,7 +115,6 @@ export const TABLE_STATE_STYLES = {
 const MINUTE_MS = 60_000;
 const FLOOR_RESERVATION_FAR_MINUTES = 60;
 const SEATED_WARNING_WINDOW_MINUTES = 60;
-const USUAL_GRACE_MINUTES = 15;
 
 /** The table's colour and word now. `hold` is a deposit that an online guest is still paying for it. */
 export function floorTableStatusOf(
@@ -134,7 +133,7 @@ export function floorTableStatusOf(
     if (ahead > FLOOR_RESERVATION_FAR_MINUTES) {
       return deposit ?? { kode: 'nanti', label: '', pita: formatClockText(next.arrival_time) };
     }
-    return -ahead > (next.grace_period_minutes ?? USUAL_GRACE_MINUTES)
+    return -ahead > next.grace_period_minutes
       ? { kode: 'telat', label: `Telat ${-ahead}m` }
       : { kode: 'dipesan', label: expectedLabel(next) };
   }

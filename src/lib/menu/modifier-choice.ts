@@ -3,7 +3,7 @@ import type { ChosenModifier } from '@/lib/order/cart-line';
 export interface ModifierGroupWithOptions {
   id: string;
   name: string;
-  is_required: number | null;
+  is_required: number;
   min_select: number;
   max_select: number;
   options: { id: string; modifier_id: string; name: string; price: number }[];

@@ -4,7 +4,7 @@ export interface PriceLevel {
   name: string;
   /** None: shared by all outlets. */
   outlet_id: string | null;
-  is_default: number | null;
+  is_default: number;
   khusus_member: number;
 }
 

@@ -5,7 +5,7 @@ import { parseStoredTime } from '@/lib/time';
 
 /** What is to be paid of an unpaid bill now, and what is still to come. */
 export interface BillDue {
-  total: number | null;
+  total: number;
   /** Where only what is made is charged: the rest, and what all will come to. */
   belum?: number;
   total_semua?: number;
@@ -89,7 +89,7 @@ export function summariseInheritedOrders(rows: readonly OpenOrderRow[]): Inherit
     tempat: orderPlaceLabel(row),
     pelanggan: row.customer_name?.trim() || null,
     // The whole bill: what isn't made yet is the next shift's, too.
-    total: row.total_semua ?? row.total ?? 0,
+    total: row.total_semua ?? row.total,
   }));
 }
 

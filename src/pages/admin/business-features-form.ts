@@ -8,7 +8,7 @@ import {
 } from '@/lib/shell/business-types';
 import type { BusinessFeatures } from '@/services/settings/business-features.service';
 
-type OutletSwitches = { fitur_barcode: number | null; cetak_label: number | null } | null;
+type OutletSwitches = { fitur_barcode: number; cetak_label: number } | null;
 
 export function storedFeatures(
   settings: Record<string, string | null>,

@@ -28,7 +28,7 @@ function OpenDrawer({ shift }: { shift: ShiftRow }) {
       <section className="rounded-kartu bg-baik-muda p-4 text-baik">
         <h2 className="text-judul font-tebal">Shift {shift.name} sedang buka</h2>
         <p className="mt-1">
-          Sejak pukul {formatClock(new Date(shift.opened_at))} · Modal {formatRupiah(shift.opening_cash ?? 0)}
+          Sejak pukul {formatClock(new Date(shift.opened_at))} · Modal {formatRupiah(shift.opening_cash)}
         </p>
       </section>
       <nav aria-label="Pekerjaan shift" className="flex flex-col gap-3">

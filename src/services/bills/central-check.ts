@@ -199,8 +199,8 @@ async function reasonNotToAsk(read: Query, orderId: string): Promise<BillCheckSk
 async function readStoredBillLines(orderId: string): Promise<KnownLines> {
   const rows = await query<{
     id: string;
-    quantity: number | null;
-    cancelled: number | null;
+    quantity: number;
+    cancelled: number;
     takenOff: number | null;
   }>(
     `SELECT id, quantity, cancelled,
@@ -214,7 +214,7 @@ async function readStoredBillLines(orderId: string): Promise<KnownLines> {
   const live = rows.filter(({ cancelled }) => cancelled !== 1);
   return {
     ids: new Set(rows.map(({ id }) => id)),
-    quantities: new Map(live.map(({ id, quantity }) => [id, quantity ?? 0])),
+    quantities: new Map(live.map(({ id, quantity }) => [id, quantity])),
     takenOff: new Map(live.flatMap(({ id, takenOff }) => (takenOff ? [[id, takenOff]] : []))),
   };
 }

@@ -155,5 +155,5 @@ function merge(
 }
 
 function addedAmounts(target: OrderRow, source: OrderRow): Partial<OrderRow> {
-  return Object.fromEntries(AMOUNTS.map((column) => [column, (target[column] ?? 0) + (source[column] ?? 0)]));
+  return Object.fromEntries(AMOUNTS.map((column) => [column, target[column] + source[column]]));
 }

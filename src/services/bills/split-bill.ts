@@ -218,7 +218,7 @@ export function divide(
 function assertDivisible({ bill, isInherited }: SplitFacts): void {
   const { order } = bill;
   if (!belumLunas(order.status)) throw new Error('Hanya nota yang belum lunas yang bisa dipisah.');
-  if ((order.loyalty_discount_amount ?? 0) > 0) throw new Error(PESAN_PISAH_NOTA_MEMBER);
+  if (order.loyalty_discount_amount > 0) throw new Error(PESAN_PISAH_NOTA_MEMBER);
   assertOrderHeldHere(bill);
   assertNotPriceLocked(order);
   if (hasDeposit(order)) {
@@ -251,7 +251,7 @@ function priceSplitParts(
   const discounts = divideDiscount(orderDiscount, moved, left);
   const withFee = (totals: OrderTotals) => ({
     ...totals,
-    total: totals.total + Math.max(0, bill.order.delivery_fee ?? 0),
+    total: totals.total + Math.max(0, bill.order.delivery_fee),
   });
   return {
     discounts,

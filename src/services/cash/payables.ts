@@ -85,8 +85,8 @@ export async function recordSupplierPayment(
       if (purchase.dibatalkan_pada) {
         throw new Error('Pembelian ini sudah dibatalkan dan tidak punya hutang.');
       }
-      const paid = purchase.paid_amount ?? 0;
-      assertPayable(amount, (purchase.total_amount ?? 0) - paid, 'hutang');
+      const paid = purchase.paid_amount;
+      assertPayable(amount, purchase.total_amount - paid, 'hutang');
       const cashShiftId = method === 'cash' ? shiftId : null;
       if (method === 'cash') assertCashShift(drawer, shiftId, outlet);
       if (cashShiftId) assertWithinDrawerCash(drawer.expected, amount, 'Bayar pemasok tunai');

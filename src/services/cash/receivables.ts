@@ -93,7 +93,7 @@ export async function recordReceivablePayment(
     ({ receivable, drawer }) => {
       if (!receivable) throw new Error(GONE);
       if (receivable.status === 'settled') throw new Error('Piutang ini sudah lunas.');
-      assertPayable(amount, receivable.amount - (receivable.paid_amount ?? 0), 'piutang');
+      assertPayable(amount, receivable.amount - receivable.paid_amount, 'piutang');
       const isCash = method === 'cash';
       if (isCash) assertCashShift(drawer, shiftId, receivable.outlet_id);
       const description = `Pelunasan bon: ${receivable.customer_name}`;

@@ -73,7 +73,7 @@ export async function getShiftSummary(shiftId: string): Promise<ShiftSummary> {
   const isFrozen = shift.status === 'closed' && shift.closing_cash_expected !== null;
   return {
     shift,
-    opening_cash: shift.opening_cash ?? 0,
+    opening_cash: shift.opening_cash,
     ...sales,
     sales_total: Object.values(sales).reduce((sum, value) => sum + value, 0),
     rincian_metode: breakdown,

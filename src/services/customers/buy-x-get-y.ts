@@ -119,8 +119,8 @@ function earnedUnits(
   promotion: Promotion,
   { lines, saved, given, isRunning }: Earning,
 ): { free: number; added: number } {
-  const buy = promotion.buy_qty ?? 0;
-  const get = promotion.get_qty ?? 0;
+  const buy = promotion.buy_qty;
+  const get = promotion.get_qty;
   if (buy <= 0 || get <= 0 || !(promotion.item_id || promotion.category_id)) return { free: given, added: 0 };
   const bought = (among: readonly PromoLine[]) => unitsBought(promotion, among, isRunning);
   const earned = (units: number) => Math.floor(units / buy) * get;

@@ -101,7 +101,7 @@ test('the list shows what is still owed on account', async () => {
   const id = await saveCustomer(ratna);
   const bill = { outlet_id: OUTLET, customer_id: id, customer_name: 'Ratna lama', amount: 50_000 };
   await runBatch([
-    insertRow('receivables', { ...bill, id: 'a', status: 'open', paid_amount: null }),
+    insertRow('receivables', { ...bill, id: 'a', status: 'open' }),
     insertRow('receivables', { ...bill, id: 'b', status: 'open', paid_amount: 20_000 }),
     insertRow('receivables', { ...bill, id: 'c', status: 'settled', paid_amount: 50_000 }),
   ]);

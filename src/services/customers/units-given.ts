@@ -64,7 +64,7 @@ export function unitsGiven(
 ): ReadonlyMap<Promotion, GivenByLine> {
   const given = new Map(promotions.map((promotion) => [promotion, new Map<string, GivenUnits>()]));
   const untaken = (by: Promotion) => {
-    const earned = Math.floor(unitsBought(by, saved, false) / (by.buy_qty || 1)) * (by.get_qty ?? 0);
+    const earned = Math.floor(unitsBought(by, saved, false) / (by.buy_qty || 1)) * by.get_qty;
     return [...given.get(by)!.values()].reduce((left, { units }) => left - units, earned);
   };
   const gifts = saved.filter((line) => line.added_by_promo);

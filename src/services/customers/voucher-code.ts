@@ -58,7 +58,7 @@ function refusalOf(voucher: Voucher, today: string): VoucherRefusal | null {
   if (!voucher.is_active) return 'inactive';
   if (valid_from && today < valid_from.slice(0, 10)) return 'not_started';
   if (valid_to && today > valid_to.slice(0, 10)) return 'expired';
-  return max_uses && max_uses > 0 && (used_count ?? 0) >= max_uses ? 'max_uses_reached' : null;
+  return max_uses && max_uses > 0 && used_count >= max_uses ? 'max_uses_reached' : null;
 }
 
 function refuse(error: VoucherRefusal, errorMessage: string = REFUSALS[error]): VoucherCheck {

@@ -58,7 +58,7 @@ export async function cancelDpPreOrder(input: DepositDecisionInput): Promise<voi
   const { row, approvedBy, reason, nasib, shiftId } = await writeChecked(read, (facts) =>
     callOff(facts, input, isTrusted),
   );
-  const dp = roundRupiah(row.deposit_amount ?? 0);
+  const dp = roundRupiah(row.deposit_amount);
   const { deposit_method: metodeDp, customer_name: name } = row;
   void logAction({
     category: 'order',
@@ -136,7 +136,7 @@ function decide(
   if (hasBill && !may(deposit.person, holderOf('can_cancel_order'))) {
     throw new Error(PESAN_NOTA_PESANAN_BUTUH_HAK_BATAL);
   }
-  const dp = roundRupiah(row.deposit_amount ?? 0);
+  const dp = roundRupiah(row.deposit_amount);
   const reason = dp > 0 || state.status === 'seated' ? readReason(input.alasan) : input.alasan.trim();
   const wanted: WantedApproval = {
     title: dp > 0 ? 'Persetujuan keputusan DP' : 'Persetujuan batal pesanan',

@@ -145,7 +145,7 @@ export function decisionDetails(
   { nasib, alasan }: DepositDecisionInput,
   orderNumber: string | null = null,
 ): [label: string, value: string][] {
-  const dp = roundRupiah(deposit_amount ?? 0);
+  const dp = roundRupiah(deposit_amount);
   const rows: [label: string, value: string | null][] = [
     [kind, customer_name],
     ['DP', dp > 0 ? formatRupiah(dp) : null],
@@ -162,7 +162,7 @@ export function refundFromDrawer(
   { id, customer_name: name, deposit_amount, deposit_method }: Reservation,
   { nasib, userId }: DepositDecisionInput,
 ): DrawerChange {
-  const amount = roundRupiah(deposit_amount ?? 0);
+  const amount = roundRupiah(deposit_amount);
   if (nasib !== 'dikembalikan' || amount <= 0) return NO_CASH;
   if (isPaidBack) throw new Error('DP ini sudah dikembalikan. Tekan Sinkron lalu periksa lagi keadaannya.');
   if (deposit_method !== 'cash') return NO_CASH;

@@ -112,14 +112,14 @@ export async function loadPreOrderItems(
 
 /** Where the pre-order stands, with the bill that counts. */
 export function preOrderState({ status, nota_id, order_id, order_status }: PreOrderRow): PreOrderState {
-  const state = { status: status ?? 'confirmed', order_id: nota_id ?? (order_id || null), order_status };
+  const state = { status, order_id: nota_id ?? (order_id || null), order_status };
   return { ...state, status: derivePreOrderStatus(state) };
 }
 
 function toDpPreOrder(row: PreOrderRow, items: DpPreOrderItem[] = []): DpPreOrder {
   const { id, outlet_id, customer_name, customer_phone, notes, deposit_method, dp_alasan, created_at } = row;
   const total = roundRupiah(row.total_dipesan);
-  const deposit = roundRupiah(row.deposit_amount ?? 0);
+  const deposit = roundRupiah(row.deposit_amount);
   return {
     id,
     outlet_id,

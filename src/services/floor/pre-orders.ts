@@ -275,7 +275,7 @@ export function withoutPromotions(items: readonly CartLine[]): CartLine[] {
 function outletTariff(outlet: Tables['outlets']): Omit<LockedTariff, 'orderId'> {
   const { rounding_mode: mode } = outlet;
   return {
-    tax_type: outlet.tax_type || 'pb1',
+    tax_type: outlet.tax_type,
     tax_rate: positive(outlet.tax_rate),
     service_charge_rate: positive(outlet.service_charge_rate),
     price_mode: outlet.price_mode === 'include' ? 'include' : 'exclude',

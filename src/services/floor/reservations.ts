@@ -264,7 +264,7 @@ export async function cancelReservationDeposit(input: DepositDecisionInput): Pro
     },
     (facts) => callOff(facts, input, isTrusted),
   );
-  const dp = roundRupiah(reservation.deposit_amount ?? 0);
+  const dp = roundRupiah(reservation.deposit_amount);
   const { deposit_method: metodeDp, customer_name: name } = reservation;
   log('reservasi_dp_batal', userId, id, { dp, metodeDp, nasib, alasan: reason }, approvedBy);
   const refund = { amount: dp, reason: 'dp_kembali', note: `Pengembalian DP: ${name}`, shiftId } as const;
@@ -329,7 +329,7 @@ function change(
   if (!reservation) throw new Error(NOT_FOUND);
   assertMayManageReservations(person, outlet);
   assertTable(reservation);
-  const stored = reservation.deposit_amount ?? 0;
+  const stored = reservation.deposit_amount;
   const { depositAmount: amount = stored, depositMethod: method = reservation.deposit_method } = patch;
   if (stored > 0 && amount !== stored) {
     throw new Error('DP yang sudah diterima tidak bisa diubah dari tablet. Ubah dari dasbor.');
@@ -356,7 +356,7 @@ function checkedStatusChange(
   if (status === 'cancelled') assertMayManageReservations(person, outlet);
   assertTable(reservation);
   const { status: before, deposit_amount: deposit } = reservation;
-  if (status === 'cancelled' && (deposit ?? 0) > 0) throw new Error(PESAN_RESERVASI_ADA_DP);
+  if (status === 'cancelled' && deposit > 0) throw new Error(PESAN_RESERVASI_ADA_DP);
   if (isOverReservation(before) && before !== status) throw new Error(PESAN_RESERVASI_SELESAI);
   if (status === 'no_show' && !isPastArrivalGrace(reservation) && !maySetReservations(person, outlet)) {
     throw new Error(PESAN_TIDAK_DATANG_BELUM_BOLEH);
@@ -379,7 +379,7 @@ function callOff(
   assertMayManageReservations(person, outlet);
   if (reservation.status === 'cancelled') throw new Error('Reservasi ini sudah dibatalkan.');
   if (reservation.status !== 'confirmed' || deposit.isUsed) throw new Error(PESAN_RESERVASI_SUDAH_DUDUK);
-  if (roundRupiah(reservation.deposit_amount ?? 0) <= 0) {
+  if (roundRupiah(reservation.deposit_amount) <= 0) {
     throw new Error('Reservasi ini tidak menerima DP. Batalkan dari daftar reservasi.');
   }
   const reason = readReason(input.alasan);

@@ -26,7 +26,7 @@ export async function importMaterialsLocally(
 ): Promise<ImportResult> {
   await assertCanEditMaterials(userId);
   const rows = await readImportRows(bytes, 'bahan');
-  const materials = await query<{ name: string; unit: string; is_active: number | null }>(
+  const materials = await query<{ name: string; unit: string; is_active: number }>(
     'SELECT name, unit, is_active FROM inventory_materials',
   );
   const units = new Set([...KNOWN_UNITS, ...materials.map(({ unit }) => unitKey(unit))]);

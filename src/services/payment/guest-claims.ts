@@ -25,7 +25,7 @@ export async function readOrdersNow(payment: PembayaranTamu): Promise<Pick<Claim
   const isNamed = ({ id }: OrderRow) => payment.nota.includes(id);
   const orders = found.filter((order) => isNamed(order) || !wasPaidBefore(order, payment));
   const named = orders.filter(isNamed);
-  const cost = named.reduce((sum, { total }) => sum + (total ?? 0), 0);
+  const cost = named.reduce((sum, { total }) => sum + total, 0);
   if (cost !== guestMoneyOf(payment)) return { orders, isHere };
   // What had left them before the guest paid was never asked for, unless it was paid by QRIS since: that may be hers.
   const others = orders.filter((order) => !isNamed(order));

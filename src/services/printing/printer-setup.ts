@@ -90,7 +90,7 @@ export async function testPrinter(config: PrinterConfig, settings: PrinterSettin
   }
   await enqueuePrint(async () => {
     await connectPrinter(config.device_id);
-    await printTestPage(config.device_id, config.width_mm ?? 58, config);
+    await printTestPage(config.device_id, config.width_mm, config);
   }, config.device_id);
 }
 

@@ -172,7 +172,7 @@ function limitedToMade(
       if (made <= 0) return [];
       if (made >= item.quantity) return [item];
       const subtotal = Math.round((item.subtotal * made) / item.quantity);
-      const discount_amount = Math.floor(((item.discount_amount ?? 0) * made) / item.quantity);
+      const discount_amount = Math.floor((item.discount_amount * made) / item.quantity);
       return [{ ...item, quantity: made, subtotal, discount_amount }];
     }),
   };

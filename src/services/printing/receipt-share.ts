@@ -51,7 +51,7 @@ export async function loadReceiptShareInfo(orderId: string): Promise<ReceiptShar
     loadReceiptSettings(),
   ]);
   if (!order) return null;
-  const [total, tip] = [order.total ?? 0, positive(order.tip_amount)];
+  const [total, tip] = [order.total, positive(order.tip_amount)];
   const phones = [order.customer_phone, order.hp_member, order.hp_bon];
   return {
     orderId,

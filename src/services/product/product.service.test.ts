@@ -42,7 +42,7 @@ async function stored(name: string): Promise<Tables['menu_items']> {
 async function change(name: string, changes: Partial<ProductChanges>, actor = ACTOR): Promise<void> {
   const item = await stored(name);
   await changeProduct(
-    { id: item.id, name, hpp: item.hpp ?? 0, isBundle: itemKindOf(item) === 'paket' },
+    { id: item.id, name, hpp: item.hpp, isBundle: itemKindOf(item) === 'paket' },
     { item: {}, modifierIds: [], knownModifierIds: [], goods: null, ...changes },
     actor,
   );

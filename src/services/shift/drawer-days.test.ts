@@ -89,7 +89,7 @@ test.each([11, 12, 13, 14, 15, 16])(
             "SELECT * FROM receivables WHERE status = 'open'",
           );
           if (!debt) return;
-          const part = Math.min(amount, debt.amount - (debt.paid_amount ?? 0));
+          const part = Math.min(amount, debt.amount - debt.paid_amount);
           const method = pick(['cash', 'qris'] as const);
           await recordReceivablePayment({
             receivableId: debt.id,

@@ -13,7 +13,7 @@ export interface MaterialStockRow {
   unit: string;
   /** As it counts in the outlet. */
   cost: number;
-  min_stock: number | null;
+  min_stock: number;
   is_active: number;
   quantity: number;
   stock_id: string | null;

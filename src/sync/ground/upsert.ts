@@ -1,4 +1,5 @@
 import type { BatchStatement, SqlValue } from '@/db/database';
+import { emptyValueOf } from '@/db/empty-columns';
 import { nowIso } from '@/lib/time';
 import { MANAGED_OUTLET_COLUMNS } from '@/services/settings/outlet-settings.service';
 import type { PulledColumns } from './pulled-columns';
@@ -54,7 +55,10 @@ export function buildUpsert(
       updateCondition,
       isJoined,
     }),
-    values: [...names.map((column) => sqlValueOf(written[column])), ...(insertCondition?.nilai ?? [])],
+    values: [
+      ...names.map((column) => sqlValueOf(written[column]) ?? emptyValueOf(table, column)),
+      ...(insertCondition?.nilai ?? []),
+    ],
   };
 }
 

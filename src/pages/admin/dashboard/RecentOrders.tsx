@@ -47,7 +47,7 @@ export function RecentOrders({ outletId, today }: { outletId: string; today: str
                 key={order.id}
                 title={<OrderNumber order={order} />}
                 detail={`${timeOf(order, today)} · ${paymentMethodLabel(order.payment_method)}`}
-                amount={<Amount value={order.total ?? 0} />}
+                amount={<Amount value={order.total} />}
               />
             ))
           )}

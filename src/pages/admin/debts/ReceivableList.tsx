@@ -102,7 +102,7 @@ function ReceivableRow({
   onPay: (target: PaymentTarget) => void;
 }) {
   const { id, customer_name: name, amount, due_date: due, order_number: number } = receivable;
-  const paid = receivable.paid_amount ?? 0;
+  const paid = receivable.paid_amount;
   const outstanding = amount - paid;
   const isLate = due !== null && due < today;
   const details = [

@@ -30,8 +30,8 @@ export function MaterialForm({
     name: material?.name ?? '',
     unit: material?.unit ?? '',
     categoryId: material?.category_id ?? '',
-    cost: material ? String(Math.round(material.cost ?? 0)) : '',
-    minimum: material ? formatQty(material.min_stock ?? 0) : '',
+    cost: material ? String(Math.round(material.cost)) : '',
+    minimum: material ? formatQty(material.min_stock) : '',
   });
   const [form, setForm] = useState(initial);
   const change = (changes: Partial<typeof form>) => setForm((before) => ({ ...before, ...changes }));

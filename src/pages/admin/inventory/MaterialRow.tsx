@@ -32,7 +32,7 @@ export function MaterialRow({
 }) {
   const { name, unit, cost, min_stock, harga_efektif: effective, asal_harga: origin } = material;
   const isActive = material.is_active === 1;
-  const hasOwnPrice = effective !== null && Math.round(effective) !== Math.round(cost ?? 0);
+  const hasOwnPrice = effective !== null && Math.round(effective) !== Math.round(cost);
   return (
     <div className={`flex h-full items-center gap-2 pr-2 pl-4 ${isActive ? '' : 'text-tinta-2'}`}>
       <div className="min-w-0 flex-1">
@@ -55,7 +55,7 @@ export function MaterialRow({
       ) : (
         <p className="shrink-0 text-right text-label">
           <span className="block text-tinta-2">Min. stok:</span>
-          {formatQtyUnit(min_stock ?? 0, unit)}
+          {formatQtyUnit(min_stock, unit)}
         </p>
       )}
       {mayEdit && (

@@ -10,7 +10,7 @@ const SAVE_AFTER_MS = 500;
 /** Changed where it stands. A pause in typing saves it, whether or not the field is left meanwhile. */
 export function MinimumStock({ material, userId }: { material: Material; userId: string }) {
   const { id, name, unit } = material;
-  const stored = formatQty(material.min_stock ?? 0);
+  const stored = formatQty(material.min_stock);
   const [isOpen, setOpen] = useState(false);
   /** Shown until it is stored. */
   const [typed, setTyped] = useState<string | null>(null);
@@ -58,7 +58,7 @@ export function MinimumStock({ material, userId }: { material: Material; userId:
     >
       <span className="block text-tinta-2">Min. stok:</span>
       <span className="font-tegas underline decoration-dotted underline-offset-4">
-        {formatQtyUnit(parseDecimal(typed ?? '') ?? material.min_stock ?? 0, unit)}
+        {formatQtyUnit(parseDecimal(typed ?? '') ?? material.min_stock, unit)}
       </span>
     </button>
   );

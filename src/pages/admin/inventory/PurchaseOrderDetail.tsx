@@ -40,7 +40,7 @@ export function PurchaseOrderDetail({ id, onClose }: { id: string; onClose: () =
   return (
     <DetailPanel
       title="Detail Pembelian"
-      amount={<Amount value={purchase.total_amount ?? 0} size="judul" struck={cancelledAt !== null} />}
+      amount={<Amount value={purchase.total_amount} size="judul" struck={cancelledAt !== null} />}
       onClose={onClose}
     >
       <dl className="flex flex-col gap-1">

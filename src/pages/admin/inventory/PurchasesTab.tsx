@@ -122,7 +122,7 @@ function PurchaseRow({
       detail={details.filter(Boolean).join(' · ')}
       amount={
         <span className="text-right">
-          <Amount value={total_amount ?? 0} struck={dibatalkan_pada !== null} />
+          <Amount value={total_amount} struck={dibatalkan_pada !== null} />
           {dibatalkan_pada !== null && <span className="block text-label text-tinta-2">Dibatalkan</span>}
         </span>
       }

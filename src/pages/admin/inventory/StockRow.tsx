@@ -9,12 +9,12 @@ export const STOCK_ROW_HEIGHT = 88;
 
 /** A material without a minimum is never low. */
 export function isLow({ min_stock: minimum, quantity }: MaterialStockRow): boolean {
-  return (minimum ?? 0) > 0 && quantity <= (minimum ?? 0);
+  return minimum > 0 && quantity <= minimum;
 }
 
 export function StockRow({ stock, onMove }: { stock: MaterialStockRow; onMove: () => void }) {
   const { name, unit, quantity, min_stock } = stock;
-  const minimum = min_stock ?? 0;
+  const minimum = min_stock;
   const low = isLow(stock);
   const isEmpty = low && quantity <= 0;
   const share = Math.max(0, Math.min(100, Math.round((quantity / minimum) * 100)));

@@ -40,9 +40,7 @@ export function SupplierDetail({ supplier, onClose }: { supplier: Supplier; onCl
                   ]
                     .filter(Boolean)
                     .join(' · ')}
-                  amount={
-                    <Amount value={purchase.total_amount ?? 0} struck={purchase.dibatalkan_pada !== null} />
-                  }
+                  amount={<Amount value={purchase.total_amount} struck={purchase.dibatalkan_pada !== null} />}
                 />
               ))}
             </div>

@@ -3,5 +3,5 @@ import type { ModifierGroup } from '@/services/menu/modifiers';
 type Rule = Pick<ModifierGroup, 'is_required' | 'min_select' | 'max_select'>;
 
 export function modifierRuleText({ is_required, min_select, max_select }: Rule): string {
-  return `${is_required === 1 ? 'Wajib' : 'Opsional'} · min ${min_select ?? 0} max ${max_select ?? 1}`;
+  return `${is_required === 1 ? 'Wajib' : 'Opsional'} · min ${min_select} max ${max_select}`;
 }

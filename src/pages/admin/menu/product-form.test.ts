@@ -19,7 +19,7 @@ const ITEM = {
   hpp: 5000,
   hpp_mode: 'manual',
   is_available: 1,
-  is_taxable: null,
+  is_taxable: 1,
   sku: null,
   merek: null,
   rak: null,

@@ -80,10 +80,10 @@ export function storedForm(item: MenuItem | null): ProductForm {
     sku: item.sku ?? '',
     categoryId: item.category_id ?? '',
     kitchenId: item.kitchen_id ?? '',
-    isAvailable: (item.is_available ?? 1) === 1,
-    isTaxable: (item.is_taxable ?? 1) === 1,
-    isServiceCharged: (item.is_service_charged ?? 1) === 1,
-    hpp: String(item.hpp ?? 0),
+    isAvailable: item.is_available === 1,
+    isTaxable: item.is_taxable === 1,
+    isServiceCharged: item.is_service_charged === 1,
+    hpp: String(item.hpp),
     price: String(item.base_price),
   };
 }

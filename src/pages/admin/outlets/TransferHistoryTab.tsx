@@ -65,7 +65,7 @@ export function TransferHistoryTab({ head }: { head: TabHead }) {
                       `${transfer.item_count} bahan`,
                       ...(transfer.notes ? [transfer.notes] : []),
                     ].join(' · ')}
-                    amount={<Amount value={transfer.total_value ?? 0} />}
+                    amount={<Amount value={transfer.total_value} />}
                   />
                 )}
               />
@@ -120,7 +120,7 @@ function TransferDetail({ transfer, onClose }: { transfer: StockTransferRow; onC
   return (
     <DetailPanel
       title={<Way transfer={transfer} />}
-      amount={<Amount value={transfer.total_value ?? 0} size="judul" />}
+      amount={<Amount value={transfer.total_value} size="judul" />}
       onClose={onClose}
     >
       <dl className="flex flex-col gap-1">

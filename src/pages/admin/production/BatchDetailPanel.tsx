@@ -36,7 +36,7 @@ export function BatchDetailPanel({
     <DetailPanel
       title={batch.output_material_name ?? '(bahan terhapus)'}
       subtitle={`${formatDay(batch.production_date)} · hasil ${formatQtyUnit(batch.output_qty, batch.output_unit)}`}
-      amount={<Amount value={batch.total_cost ?? 0} size="judul" struck={isCancelled} />}
+      amount={<Amount value={batch.total_cost} size="judul" struck={isCancelled} />}
       onClose={onClose}
       footer={
         mayCancel &&
@@ -79,7 +79,7 @@ export function BatchDetailPanel({
                       {!item.unit_cost && <span className="text-awas"> (belum ada harga)</span>}
                     </span>
                   </span>
-                  <Amount value={Math.round(item.subtotal ?? 0)} />
+                  <Amount value={Math.round(item.subtotal)} />
                 </li>
               ))}
             </ul>

@@ -134,9 +134,9 @@ function BatchRow({
       detail={`${formatDay(batch.production_date)} · hasil ${formatQtyUnit(batch.output_qty, batch.output_unit)}`}
       amount={
         <span className={`shrink-0 text-right ${isCancelled ? 'text-tinta-2' : ''}`}>
-          <Amount value={batch.total_cost ?? 0} struck={isCancelled} />
+          <Amount value={batch.total_cost} struck={isCancelled} />
           <span className="block text-label text-tinta-2">
-            {formatRupiah(batch.cost_per_unit ?? 0)}/{batch.output_unit ?? 'unit'}
+            {formatRupiah(batch.cost_per_unit)}/{batch.output_unit ?? 'unit'}
           </span>
         </span>
       }

@@ -189,7 +189,7 @@ function WhenFields({ form, change }: PartProps) {
 }
 
 /** The chosen one also when it is no longer sold: the promotion keeps it until somebody changes it. */
-function optionsOf(items: readonly { id: string; name: string; is_active: number | null }[], chosen: string) {
+function optionsOf(items: readonly { id: string; name: string; is_active: number }[], chosen: string) {
   return items
     .filter(({ id, is_active }) => is_active === 1 || id === chosen)
     .map(({ id, name }) => ({ value: id, label: name }));

@@ -50,7 +50,7 @@ export function VoucherListTab({ head }: { head: TabHead }) {
                       detail={[promos.find(({ id }) => id === voucher.promotion_id)?.name, periodOf(voucher)]
                         .filter(Boolean)
                         .join(' · ')}
-                      amount={`${voucher.used_count ?? 0}/${voucher.max_uses ?? 0}`}
+                      amount={`${voucher.used_count}/${voucher.max_uses}`}
                     />
                   </div>
                   <ToggleSwitch

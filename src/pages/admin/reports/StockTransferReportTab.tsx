@@ -69,7 +69,7 @@ export function StockTransferReportTab({ head, period }: ReportTabProps) {
                       of.text('tanggal', 'Tanggal', (row) => formatDay(row.transfer_date)),
                       of.text('rute', 'Rute', (row) => `${row.from_outlet_name} → ${row.to_outlet_name}`),
                       of.count('bahan', 'Bahan', (row) => row.item_count),
-                      of.money('nilai', 'Nilai', (row) => row.total_value ?? 0),
+                      of.money('nilai', 'Nilai', (row) => row.total_value),
                     ]}
                   />
                 </>

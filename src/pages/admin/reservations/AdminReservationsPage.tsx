@@ -129,7 +129,7 @@ export function AdminReservationsPage() {
       {open && (
         <DetailPanel
           title={open.customer_name}
-          subtitle={open.status && RESERVATION_STATUS_LABELS[open.status]}
+          subtitle={RESERVATION_STATUS_LABELS[open.status]}
           amount={
             <b className="text-judul font-tebal">
               {formatDay(open.reservation_date)}, {formatClockText(open.arrival_time)}

@@ -395,7 +395,7 @@ function ShiftStrip() {
       <Link to={pathOf('shiftSummary', shift.id)} className="flex flex-wrap items-baseline gap-x-2">
         <b className="font-tebal">SHIFT {(shift.name ?? 'AKTIF').toUpperCase()}</b>
         <span className="text-tinta-2">
-          Modal {formatRupiah(shift.opening_cash ?? 0)} · {formatClock(shift.opened_at)}
+          Modal {formatRupiah(shift.opening_cash)} · {formatClock(shift.opened_at)}
         </span>
       </Link>
       <span className="flex shrink-0 items-center gap-4">

@@ -77,7 +77,7 @@ export function VoucherSheet({
 function Worth({ voucher, promotion, amount }: { voucher: Voucher; promotion: Promotion; amount: number }) {
   const { name, value_type, value } = promotion;
   const worth = value_type === 'percent' ? `${value}% dari total` : `Potong ${formatRupiah(value)}`;
-  const left = Math.max(0, (voucher.max_uses ?? 0) - (voucher.used_count ?? 0));
+  const left = Math.max(0, voucher.max_uses - voucher.used_count);
   return (
     <div role="status" className="rounded-tombol bg-baik-muda px-4 py-3 text-baik">
       <p className="font-tebal">{name}</p>

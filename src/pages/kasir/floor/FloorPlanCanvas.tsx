@@ -90,7 +90,7 @@ export function FloorPlanCanvas({
               key={table.id}
               id={table.id}
               number={table.table_number}
-              seats={table.capacity ?? 0}
+              seats={table.capacity}
               isRound={table.bentuk === 'bulat'}
               kode={status.kode}
               label={status.label}

@@ -18,7 +18,7 @@ const LOOKS = {
 export function ReservationCountdownLabel({
   reservation,
 }: {
-  reservation: ReservationTimes & { status: ReservationStatus | null };
+  reservation: ReservationTimes & { status: ReservationStatus };
 }) {
   const now = useNowTicker();
   if (reservation.status !== 'confirmed') return null;

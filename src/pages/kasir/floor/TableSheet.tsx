@@ -63,7 +63,7 @@ function useContents(props: TableSheetProps): { body: ReactNode; footer?: ReactN
   const sign = (
     <TableSign
       number={table.table_number}
-      seats={table.capacity ?? 0}
+      seats={table.capacity}
       isRound={table.bentuk === 'bulat'}
       kode={status.kode}
     />

@@ -53,9 +53,7 @@ export const HistoryRow = memo(function HistoryRow({
             {isTagBelow && <span className="mt-1 block">{mark}</span>}
           </>
         }
-        amount={
-          isMoneyHidden ? MASKED_AMOUNT_TEXT : <Amount value={order.total ?? 0} struck={isUndone(order)} />
-        }
+        amount={isMoneyHidden ? MASKED_AMOUNT_TEXT : <Amount value={order.total} struck={isUndone(order)} />}
         selected={selected}
         onClick={() => onOpen(order.id)}
       />

@@ -47,7 +47,7 @@ export function OrderDetailDialog({
       <DetailPanel
         title={`Order #${order.local_order_number}`}
         subtitle={about.join(' • ')}
-        amount={<Money value={order.total ?? 0} size="judul" struck={isUndone(order)} />}
+        amount={<Money value={order.total} size="judul" struck={isUndone(order)} />}
         footer={
           detail && (
             <>

@@ -7,7 +7,7 @@ import { Money, useMoneyText } from '@/pages/kasir/Money';
 /** A line as it was sold, with what became of it since. */
 export function OrderItemLine({ line }: { line: OrderLine }) {
   const money = useMoneyText();
-  const discount = line.discount_amount ?? 0;
+  const discount = line.discount_amount;
   const isCancelled = line.cancelled === 1;
   const struck = isCancelled ? 'line-through' : '';
   return (
@@ -25,7 +25,7 @@ export function OrderItemLine({ line }: { line: OrderLine }) {
           {line.modifiers.map(({ id, option_name, price }) => (
             <li key={id} className={struck}>
               + {option_name}
-              {(price ?? 0) > 0 && ` (${money(price ?? 0)})`}
+              {price > 0 && ` (${money(price)})`}
             </li>
           ))}
           {line.notes && <li className={struck}>Catatan: {line.notes}</li>}

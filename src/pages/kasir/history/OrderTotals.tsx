@@ -28,7 +28,7 @@ export function OrderTotals({ detail: { order, parts } }: { detail: OrderDetail 
       </dl>
       <p className="flex items-baseline justify-between gap-3 py-3">
         <span className="text-judul font-tebal">Total</span>
-        <Money value={order.total ?? 0} size="uang" struck={isUndone(order)} />
+        <Money value={order.total} size="uang" struck={isUndone(order)} />
       </p>
       <dl className="flex flex-col gap-1 text-label">
         {after.map((row) => (

@@ -37,7 +37,7 @@ export function reservationAsCancelSubject(reservation: ReservationRow): CancelS
   return {
     id,
     customer_name,
-    deposit_amount: deposit_amount ?? 0,
+    deposit_amount,
     deposit_method,
     status: 'confirmed',
     ...noOrder,

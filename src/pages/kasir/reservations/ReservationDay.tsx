@@ -95,7 +95,7 @@ export function ReservationDay({
       {open && !isPhone && (
         <DetailPanel
           title={open.customer_name}
-          subtitle={open.status && RESERVATION_STATUS_LABELS[open.status]}
+          subtitle={RESERVATION_STATUS_LABELS[open.status]}
           amount={
             <span className="flex items-baseline gap-3">
               <b className="text-uang font-tebal">{formatClockText(open.arrival_time)}</b>
@@ -116,7 +116,7 @@ export function ReservationDay({
 function BookedTable({ table, code }: { table: ChoosableTable | undefined; code: FloorStatusCode }) {
   if (!table) return null;
   const { table_number: number, capacity, bentuk } = table;
-  return <TableSign number={number} seats={capacity ?? 0} isRound={bentuk === 'bulat'} kode={code} />;
+  return <TableSign number={number} seats={capacity} isRound={bentuk === 'bulat'} kode={code} />;
 }
 
 const placeText = (table: { room: string; table_number: string } | undefined) =>

@@ -32,7 +32,7 @@ export function ReservationRowButton({
   const { status, party_size, deposit_amount: deposit, arrival_time, reservation_date } = reservation;
   const isOver = isOverReservation(status) || status === 'seated';
   const details = [
-    status && status !== 'confirmed' && RESERVATION_STATUS_LABELS[status],
+    status !== 'confirmed' && RESERVATION_STATUS_LABELS[status],
     party_size && `${party_size} orang`,
     deposit && `Deposit ${formatRupiah(deposit)}`,
   ];

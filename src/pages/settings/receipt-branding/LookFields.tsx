@@ -91,7 +91,7 @@ export function LookFields(props: LookProps) {
 const CUSTOM = 'CUSTOM';
 
 function TitlePanel({ look, lockedBy, onChange }: LookProps) {
-  const title = look.receipt_title ?? '';
+  const title = look.receipt_title;
   const known = RECEIPT_TITLE_OPTIONS.find((option) => option === title);
   const [isCustom, setCustom] = useState(!known && title !== '');
   const choice = isCustom || (!known && title) ? CUSTOM : (known ?? RECEIPT_TITLE_OPTIONS[0]);

@@ -135,7 +135,7 @@ export async function sumsPaidAsOne(
     const [first, ...others] = group.map((id) => orders.find((order) => order.id === id)!);
     if (!outlet || !first || group.some((id) => contents.get(id)!.items.length === 0)) return null;
     const add = (column: 'loyalty_discount_amount' | 'delivery_fee') =>
-      others.reduce((sum, order) => sum + (order[column] ?? 0), first[column] ?? 0);
+      others.reduce((sum, order) => sum + order[column], first[column]);
     const order = {
       ...first,
       loyalty_discount_amount: add('loyalty_discount_amount'),

@@ -14,8 +14,8 @@ export function billEntries(order: OrderRow) {
     customerAddress: order.customer_address ?? '',
     customerId: order.customer_id,
     notes: order.notes ?? '',
-    deliveryFee: Math.max(0, order.delivery_fee ?? 0),
-    memberDiscount: Math.max(0, order.loyalty_discount_amount ?? 0),
+    deliveryFee: Math.max(0, order.delivery_fee),
+    memberDiscount: Math.max(0, order.loyalty_discount_amount),
     loyaltyMemberId: order.loyalty_member_id,
   };
 }

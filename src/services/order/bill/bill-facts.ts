@@ -69,7 +69,6 @@ function storedManualDiscounts({ lines, discounts }: StoredBill): number {
   const bare = lines.filter((row) => row.cancelled !== 1 && !withRow.has(row.id));
   const byHand = discounts.filter(isByHand);
   return (
-    bare.reduce((sum, row) => sum + (row.discount_amount ?? 0), 0) +
-    byHand.reduce((sum, row) => sum + row.amount, 0)
+    bare.reduce((sum, row) => sum + row.discount_amount, 0) + byHand.reduce((sum, row) => sum + row.amount, 0)
   );
 }

@@ -56,7 +56,7 @@ export function planLineCancellations(
   };
   for (const row of plan.tersimpan) {
     const { id, name, satuan } = row;
-    const diproses = (row.status ?? 'pending') !== 'pending';
+    const diproses = row.status !== 'pending';
     const line = inCart.get(id);
     const isGift = row.added_by_promo !== null && id !== refusedLine;
     if (!line && isGift) {

@@ -67,7 +67,7 @@ function listWithdrawnPromoGifts({ lines }: StoredBill): CartLine[] {
       ({ cancelled, added_by_promo, status, cancel_reason }) =>
         cancelled === 1 &&
         added_by_promo !== null &&
-        (status ?? 'pending') !== 'pending' &&
+        status !== 'pending' &&
         ALASAN_HADIAH_PROMO.includes(cancel_reason ?? ''),
     )
     .map((row) => ({ ...cartLineOf(row, []), discount: null, diproses: true }));

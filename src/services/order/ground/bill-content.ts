@@ -85,7 +85,7 @@ export async function readBillCosts(
     orderIds.map((id) => {
       const items = (rowsOf.get(id) ?? []).map((row) => ({
         ...row,
-        discount: { amount: onLines.get(row.id) ?? row.discount_amount ?? 0 },
+        discount: { amount: onLines.get(row.id) ?? row.discount_amount },
       }));
       const ordered = orderDiscountRow(discountsOf.get(id) ?? []);
       return [id, { items, orderDiscount: ordered ? discountOfNow(items, ordered) : null }];

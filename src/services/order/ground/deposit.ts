@@ -282,7 +282,7 @@ export function hasDeposit({
   reservation_id,
   deposit_amount,
 }: Pick<OrderRow, 'reservation_id' | 'deposit_amount'>): boolean {
-  return Boolean(reservation_id) || (deposit_amount ?? 0) > 0;
+  return Boolean(reservation_id) || deposit_amount > 0;
 }
 
 /** What was paid of the order beforehand, and how much of it from the member's balance. */

@@ -109,7 +109,7 @@ export function validateVoucherAndPromotion(
     const voucher = vouchers.get(discount.voucher_id);
     if (!voucher) throw new Error('Voucher tidak ditemukan.');
     if (voucher.is_active !== 1 && !isSaved) throw new Error('Voucher sudah tidak aktif.');
-    if ((voucher.used_count ?? 0) >= (voucher.max_uses ?? 0)) {
+    if (voucher.used_count >= voucher.max_uses) {
       throw new Error('Voucher sudah habis terpakai.');
     }
     if (isSaved) return;
@@ -162,7 +162,7 @@ function assertDiscountsFit({
 
 function assertTariffValid({ tax_rate, service_charge_rate, rounding_to }: Tables['outlets']): void {
   const isRate = (rate: number | null) => isAmount(rate ?? 0) && (rate ?? 0) <= 100;
-  if (!isRate(tax_rate) || !isRate(service_charge_rate) || !isAmount(rounding_to ?? 0)) {
+  if (!isRate(tax_rate) || !isRate(service_charge_rate) || !isAmount(rounding_to)) {
     throw new Error('Konfigurasi pajak, service charge, atau pembulatan outlet tidak valid.');
   }
 }

@@ -109,7 +109,7 @@ export function payBill(
   assertOrderHeldHere(bill);
   const shownDiscounts = assertDiscountsShown(bill, request);
   const outletId = order.outlet_id ?? '';
-  const carried = order.deposit_amount ?? 0;
+  const carried = order.deposit_amount;
   // Who has paid more than was due by phone keeps the deposit for another bill.
   const deposit = byGuest ? Math.min(carried, dpLayar ?? carried) : carried;
   const moved = moveBill(facts.place, order, wantedPlace(request), userId);

@@ -340,7 +340,7 @@ async function sellable(): Promise<CartLine[]> {
       unit_price: price + (option?.price ?? 0),
       satuan: item.jual_pecahan === 1 ? item.satuan_jual : null,
       modifiers: option
-        ? [{ modifier_id: '', option_id: option.id, option_name: option.name, price: option.price ?? 0 }]
+        ? [{ modifier_id: '', option_id: option.id, option_name: option.name, price: option.price }]
         : [],
     };
   });
@@ -359,10 +359,10 @@ async function proveLastOrder(outlet: Tables['outlets']): Promise<void> {
   );
   const ordered = discounts.find((row) => row.order_item_id === null);
   const bill = exactBill(
-    lines.map((line) => ({ ...line, discount: { amount: line.discount_amount ?? 0 } })),
+    lines.map((line) => ({ ...line, discount: { amount: line.discount_amount } })),
     { ...outlet, tax_rate: order.tax_rate_snapshot, price_mode: order.price_mode_snapshot },
     ordered ? { amount: ordered.amount } : null,
-    order.loyalty_discount_amount ?? 0,
+    order.loyalty_discount_amount,
   );
   const food = order.total! - order.delivery_fee!;
   expect(bill.total).toContain(food);

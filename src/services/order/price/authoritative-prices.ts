@@ -17,7 +17,7 @@ export function assertItemPricesAuthoritative(
   return cart.map((line) => {
     if (unchanged.has(line.line_id)) return line;
     const { is_taxable, is_service_charged } = assertLinePrice(line, menu);
-    return { ...line, is_taxable: is_taxable ?? 1, is_service_charged: is_service_charged ?? 1 };
+    return { ...line, is_taxable, is_service_charged };
   });
 }
 
@@ -49,7 +49,7 @@ function assertLinePrice(line: CartLine, menu: MenuFacts): Tables['menu_items'] 
     if (option.is_active === 0) {
       throw new Error(`Pilihan tambahan "${option.name}" sudah nonaktif.`);
     }
-    expected += option.price ?? 0;
+    expected += option.price;
   }
   if (!isMoneyEqual(line.unit_price, expected)) {
     throw new Error(

@@ -12,7 +12,7 @@ export interface Offers {
   vouchers: readonly Voucher[];
   items: ReadonlyMap<string, OfferedItem>;
   variants: ReadonlyMap<string, { price: number }>;
-  options: ReadonlyMap<string, { price: number | null }>;
+  options: ReadonlyMap<string, { price: number }>;
   /** By level and item. */
   levelPrices: ReadonlyMap<string, ReadonlyMap<string, number>>;
 }

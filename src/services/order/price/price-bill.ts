@@ -108,8 +108,8 @@ function withPriceOfNow(line: CartLine, { priceLevelId }: BillToPrice, offers: O
     modifiers: modifiers.every((one, at) => one === line.modifiers[at]) ? line.modifiers : modifiers,
     base_unit_price,
     unit_price: unitPriceWithModifiers(base_unit_price, modifiers),
-    is_taxable: item.is_taxable ?? 1,
-    is_service_charged: item.is_service_charged ?? 1,
+    is_taxable: item.is_taxable,
+    is_service_charged: item.is_service_charged,
   };
 }
 
@@ -173,8 +173,8 @@ function giftItemOf({ priceLevelId }: BillToPrice, { items, levelPrices }: Offer
       name: item.name,
       // At the price of the bill's level, which payment asks of every line.
       unit_price: unitPriceOf(item, levelPrices.get(priceLevelId ?? '')),
-      is_taxable: item.is_taxable ?? 1,
-      is_service_charged: item.is_service_charged ?? 1,
+      is_taxable: item.is_taxable,
+      is_service_charged: item.is_service_charged,
     };
   };
 }

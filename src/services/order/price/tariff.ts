@@ -150,9 +150,9 @@ function isFiniteNumber(value: unknown): value is number {
   return typeof value === 'number' && Number.isFinite(value);
 }
 
-function modifierKey(modifiers: readonly { option_id: string | null; price: number | null }[]): string {
+function modifierKey(modifiers: readonly { option_id: string | null; price: number }[]): string {
   return modifiers
-    .map(({ option_id, price }) => `${option_id ?? ''}:${Math.round(price ?? 0)}`)
+    .map(({ option_id, price }) => `${option_id ?? ''}:${Math.round(price)}`)
     .toSorted()
     .join('|');
 }

@@ -13,9 +13,9 @@ export const ALASAN_HADIAH_PROMO: readonly string[] = [
 
 export interface StoredGiftState {
   menu_item_id: string | null;
-  cancelled: number | null;
+  cancelled: number;
   added_by_promo: string | null;
-  status: string | null;
+  status: string;
   cancel_reason: string | null;
 }
 
@@ -24,7 +24,7 @@ export function isRestorableGiftLine(stored: StoredGiftState, line: CartLine): b
   return (
     stored.cancelled === 1 &&
     stored.added_by_promo !== null &&
-    (stored.status ?? 'pending') !== 'pending' &&
+    stored.status !== 'pending' &&
     ALASAN_HADIAH_PROMO.includes(stored.cancel_reason ?? '') &&
     line.added_by_promo === stored.added_by_promo &&
     line.menu_item_id === stored.menu_item_id

@@ -225,7 +225,7 @@ function undoSale(
         targetId: orderId,
         approvedBy,
         shiftId: order.shift_id,
-        amountBefore: (order.total ?? 0) + Math.max(0, order.tip_amount ?? 0),
+        amountBefore: order.total + Math.max(0, order.tip_amount),
         amountAfter: 0,
         detail: { orderNumber: order.local_order_number, reason },
       }),

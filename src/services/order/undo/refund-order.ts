@@ -67,8 +67,8 @@ function refundWhole(facts: UndoFacts, request: FullRefundRequest): CheckedChang
     userId,
   });
   const { shiftId } = out;
-  const tip = Math.max(0, order.tip_amount ?? 0);
-  const total = order.total ?? 0;
+  const tip = Math.max(0, order.tip_amount);
+  const total = order.total;
   return {
     obstacles: out.obstacles,
     statements: [
@@ -87,9 +87,9 @@ function refundWhole(facts: UndoFacts, request: FullRefundRequest): CheckedChang
         method,
         amount: total,
         tip_amount: tip,
-        tax_amount: order.tax_amount ?? 0,
-        delivery_fee: order.delivery_fee ?? 0,
-        service_charge_amount: order.service_charge_amount ?? 0,
+        tax_amount: order.tax_amount,
+        delivery_fee: order.delivery_fee,
+        service_charge_amount: order.service_charge_amount,
         reason,
         approved_by: approvedBy,
         created_by: userId,

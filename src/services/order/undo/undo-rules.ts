@@ -30,7 +30,7 @@ export function uangKembaliVoid(order: Money): number {
 }
 
 export function nilaiRefundPenuh(order: Money): number {
-  return (order.total ?? 0) + positive(order.tip_amount) - bagianSaldoNota(order);
+  return order.total + positive(order.tip_amount) - bagianSaldoNota(order);
 }
 
 /** The money that the guest gets in hand. */
@@ -65,7 +65,7 @@ export function bagianTunaiNota(money: MovedMoney['money']): number {
 export function refundRefusalReason(
   order: OrderRow,
   refundedInFull: boolean,
-  receivable: { paid_amount: number | null } | null,
+  receivable: { paid_amount: number } | null,
 ): string | null {
   if (order.status !== 'paid') return 'Hanya nota lunas yang bisa diretur.';
   if (refundedInFull) return 'Nota ini sudah diretur seluruhnya.';

@@ -10,7 +10,7 @@ import { IdempotencyKeys } from './request-keys';
 export const ARENA_ADD_TIME_UNCERTAIN_MESSAGE =
   'Belum pasti tercatat. Tekan paket yang sama lagi untuk mencoba. Waktu tidak akan bertambah dua kali.';
 export const ARENA_TIME_KNOWN_MESSAGE =
-  'Waktu ini sudah tercatat sebelumnya. Tekan paket yang sama sekali lagi untuk menambah waktu lagi.';
+  'Waktu tadi sudah tercatat. Mau tambah lagi? Tekan paketnya sekali lagi.';
 const ANSWERED = 200;
 const LONGEST_GAME_MS = 24 * 60 * 60_000;
 

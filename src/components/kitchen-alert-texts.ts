@@ -13,7 +13,10 @@ function printState({ hanyaLabel, mungkinTercetak }: KitchenPrintAlertEntry): st
 }
 
 export function hintFor({ hanyaLabel, mungkinTercetak }: KitchenPrintAlertEntry): string {
-  if (mungkinTercetak) return 'Lihat dulu apakah kertasnya sudah keluar. Cetakan ulangnya menyebut itu juga.';
+  if (mungkinTercetak) {
+    const mark = hanyaLabel ? 'ULANG' : 'MUNGKIN SUDAH TERCETAK';
+    return `Lihat dulu apakah kertasnya sudah keluar. Cetak ulangnya bertanda ${mark}.`;
+  }
   return hanyaLabel
     ? 'Periksa printer label dan kertasnya lalu cetak ulang. Kertas dapurnya sudah keluar.'
     : 'Periksa printer dan kertasnya lalu cetak ulang. Sementara itu sampaikan pesanannya langsung ke dapur.';

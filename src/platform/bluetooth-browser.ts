@@ -8,7 +8,7 @@ const CHOOSE_AGAIN =
 const SWITCHED_OFF = 'Bluetooth di perangkat ini mati. Nyalakan Bluetooth, lalu coba lagi.';
 const OUT_OF_REACH =
   'Printer tidak terjangkau. Pastikan printer menyala, dekat, dan tidak dipakai perangkat lain, lalu coba lagi.';
-const NEEDS_TAP = 'Daftar perangkat hanya terbuka sesaat sesudah tombol disentuh. Sentuh tombolnya lagi.';
+const NEEDS_TAP = 'Daftar printer belum terbuka. Ketuk tombolnya sekali lagi.';
 const SERIAL_PORT_ID = 'BROWSER';
 /** Over Bluetooth it means nothing, but the browser asks for one. */
 const BAUD_RATE = 9600;

@@ -4,7 +4,7 @@ import { packStatements } from './statement-set';
 import { callsTo } from './worker-calls';
 
 const ENGINE_ENDED =
-  'Database sempat berhenti. Periksa dulu apakah yang terakhir sudah tersimpan sebelum mencoba lagi.';
+  'Tablet sempat berhenti menyimpan. Periksa dulu apakah yang terakhir sudah masuk sebelum mencoba lagi.';
 
 /** The database in a worker of its own, on the browser's private file system. */
 export const browserSqliteHost: SqliteHost = {

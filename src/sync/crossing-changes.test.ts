@@ -726,7 +726,7 @@ test('a dish that was called off here, and paid on another bill to which the ser
   records.change('order_items', 'teh', { order_id: 'baru', status: 'pending', jumlah_dibuat: 0 });
   await sync();
   const [notice, ...others] = await listKeptNotices();
-  expect([notice!.judul, others]).toEqual(['Dibayar terlalu banyak', []]);
+  expect([notice!.judul, others]).toEqual(['Kelebihan bayar', []]);
   const { name } = (await getFirst<{ name: string }>('SELECT name FROM users WHERE id = ?', [
     counter.owner,
   ]))!;
@@ -809,7 +809,7 @@ test('a dish that was called off here is told of once where the server refuses t
   records.change('orders', 'nota', paid);
   await sync(2);
   const [notice, ...others] = await listKeptNotices();
-  expect([notice!.judul, others]).toEqual(['Dibayar terlalu banyak', []]);
+  expect([notice!.judul, others]).toEqual(['Kelebihan bayar', []]);
   expect(notice!.pesan).toMatch(new RegExp(`^1× Teh .* Kembalikan ${formatRupiah(5000)} `));
   await forgetNotice(notice!);
   records.change('orders', 'nota', { notes: 'Terima kasih' });
@@ -1380,13 +1380,15 @@ test('a deposit that was paid back stays so, and who has served its dishes since
     { ...decided, is_dirty: 0 },
   ]);
   // And the same seen from there: its payment came first.
-  const { orderId } = await saveOrder(cashSale(counter, await cartOf(1)));
+  const { orderId, localOrderNumber } = await saveOrder(cashSale(counter, await cartOf(1)));
   await run('UPDATE orders SET reservation_id = ?, deposit_amount = 10000 WHERE id = ?', [
     reservationId,
     orderId,
   ]);
   await sync(2);
-  expect((await listKeptNotices()).map(({ judul }) => judul)).toEqual([`DP kurang ${formatRupiah(10_000)}`]);
+  expect((await listKeptNotices()).map(({ judul }) => judul)).toEqual([
+    `Nota ${localOrderNumber} kurang bayar ${formatRupiah(10_000)}`,
+  ]);
   await forgetNotice((await listKeptNotices())[0]!);
   await sync();
   expect(await listKeptNotices()).toEqual([]);

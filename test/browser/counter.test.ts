@@ -76,7 +76,7 @@ async function tryToLeave(): Promise<void> {
   const home = (await page.getByText('Beranda', { exact: true }).last().boundingBox())!;
   for (const leave of [() => page.mouse.click(home.x + 5, home.y + 5), () => page.goBack()]) {
     await leave();
-    await page.getByText(/Sudah diterima Rp\s10\.000/).waitFor();
+    await page.getByText(/Rp\s10\.000 yang sudah diterima/).waitFor();
     await page.getByRole('button', { name: 'Lanjut bayar' }).click();
   }
 }

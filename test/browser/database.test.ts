@@ -84,7 +84,7 @@ test('an engine that ends amid a transaction leaves nothing half done, and the a
     return { failure, ...state };
   });
   expect(found).toEqual({
-    failure: expect.stringContaining('Database sempat berhenti'),
+    failure: expect.stringContaining('Tablet sempat berhenti menyimpan'),
     rows: 0,
     foreign_keys: 1,
   });

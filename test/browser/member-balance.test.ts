@@ -38,7 +38,7 @@ test('a member pays a saved bill from the balance at the central server', async 
   await mixed.getByText('Sudah dibayar').waitFor();
   await page.evaluate(() => appDatabase.tapNotice());
   const question = page.getByRole('alertdialog');
-  await question.getByText(/Sudah diterima Rp\s10\.000/).waitFor();
+  await question.getByText(/Rp\s10\.000 yang sudah diterima/).waitFor();
   await question.getByRole('button', { name: 'Ya, batalkan' }).click();
   await bill.click();
   await page.getByRole('radio', { name: 'Saldo Member' }).click();

@@ -57,5 +57,5 @@ export function recordedBeforeText(
 ): string | null {
   const names = services.flatMap(({ id, nama }) => (chosen.includes(id) ? nama : []));
   if (names.length === recorded.length && names.every((name) => recorded.includes(name))) return null;
-  return `Kendaraan ini sudah tercatat saat disimpan pertama kali, dengan ${recorded.join(' + ')} saja. Ubah layanannya di nota saat menagih.`;
+  return `Kendaraan ini sudah tercatat dengan ${recorded.join(' + ')} saja. Ubah layanannya saat menagih.`;
 }

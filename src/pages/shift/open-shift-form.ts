@@ -108,7 +108,9 @@ export function useOpenShiftForm() {
     setNotes: (text: string) => enter({ notes: text }),
     hasAccepted,
     setAccepted: (on: boolean) => setAcceptedCount(on ? inheritedCount : 0),
-    error: opening.error || (ordersRead.isError ? 'Pesanan yang belum dibayar belum bisa dibaca.' : ''),
+    error:
+      opening.error ||
+      (ordersRead.isError ? 'Daftar pesanan belum dibayar gagal dimuat. Buka lagi layar ini.' : ''),
     otherDrawer,
     isBusy: opening.busy,
     canOpen,

@@ -145,7 +145,7 @@ const LOGGED: Record<Money, string> = {
   'an expense taken back': 'Belanja dihapus',
   'a purchase': 'Belanja dari laci',
   'the rest of a debt': 'Pembayaran bon',
-  'an instalment to a supplier': 'Pemasok dibayar',
+  'an instalment to a supplier': 'Supplier dibayar',
 };
 
 describe('what is written of', () => {

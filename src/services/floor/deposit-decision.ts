@@ -164,7 +164,7 @@ export function refundFromDrawer(
 ): DrawerChange {
   const amount = roundRupiah(deposit_amount);
   if (nasib !== 'dikembalikan' || amount <= 0) return NO_CASH;
-  if (isPaidBack) throw new Error('DP ini sudah dikembalikan. Tekan Sinkron lalu periksa lagi keadaannya.');
+  if (isPaidBack) throw new Error('DP ini sudah dikembalikan. Jangan serahkan uang lagi.');
   if (deposit_method !== 'cash') return NO_CASH;
   if (!shiftId) throw new Error(PESAN_REFUND_DP_BUTUH_SHIFT);
   assertWithinDrawerCash(expected, amount, 'Pengembalian DP');

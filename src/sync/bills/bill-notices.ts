@@ -36,10 +36,10 @@ export function billNotices(
       return {
         orderId: key,
         sale: textOf(order.id),
-        judul: 'Potongan belum dihitung',
+        judul: 'Diskon belum dihitung',
         pesan: first!.mayBeMeant
-          ? `Potongan ${amount} untuk ${guest} tidak ada saat bill-nya dibayar di perangkat lain. Tanyakan ke kasirnya dulu. Kalau potongan itu terlewat, kembalikan ${amount} kepada ${guest}.`
-          : `Potongan ${amount} untuk ${guest} diberikan saat bill-nya dibayar di perangkat lain. Kembalikan ${amount} kepada ${guest}.`,
+          ? `Diskon ${amount} untuk ${guest} tidak ada saat bill-nya dibayar di perangkat lain. Tanyakan ke kasirnya dulu. Kalau diskon itu terlewat, kembalikan ${amount} kepada ${guest}.`
+          : `Diskon ${amount} untuk ${guest} diberikan saat bill-nya dibayar di perangkat lain. Kembalikan ${amount} kepada ${guest}.`,
       };
     }
     // Each tablet finds them in an order of its own, and has to know by the first that it is the same matter.

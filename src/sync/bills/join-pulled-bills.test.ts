@@ -144,7 +144,7 @@ test('of portions that others have moved on and been paid for, only as many are 
 });
 
 test.each([
-  ['had it', 25_000, ['Dibayar terlalu banyak']],
+  ['had it', 25_000, ['Kelebihan bayar']],
   ['was over when it came', 5000, []],
 ])('a dish that is paid, and stands on another bill whose payment %s', async (_, subtotal, notices) => {
   await joinHere();

@@ -39,7 +39,7 @@ export function overpaidNotice(
   const worth = Math.round((overpaid.worth * quantity) / overpaid.quantity);
   return {
     orderId: matter,
-    judul: 'Dibayar terlalu banyak',
+    judul: 'Kelebihan bayar',
     pesan: `${formatQty(quantity)}× ${name} untuk ${guest} dibayar, padahal sudah dibayar atau dibatalkan di perangkat lain. ${wayBack(overpaid, worth)} ${ONCE_ONLY}`,
     overpaid,
   };

@@ -76,14 +76,20 @@ async function findMissing(read: Query): Promise<DepositTrouble[]> {
   );
   const gone = { dikembalikan: 'sudah dikembalikan', hangus: 'sudah hangus' };
   return rows.map(({ id, number, name, amount, fate, other }) => {
-    const why = fate ? gone[fate] : `juga dipotong di nota ${other}`;
+    const why = fate ? gone[fate] : `sudah dipakai di nota ${other}`;
     const money = formatRupiah(amount);
-    return {
-      key: id,
-      amount,
-      title: `DP kurang ${money}`,
-      text: `DP ${name} ${why}, padahal nota ${number} dibayar di sini dengan potongan DP itu. Kurang bayarnya ${money}.`,
-    };
+    // The house still has money that was forfeited: nobody is charged again.
+    const [title, text] =
+      fate === 'hangus'
+        ? [
+            `DP kurang ${money}`,
+            `DP ${name} ${why}, padahal nota ${number} dibayar di sini dengan potongan DP itu. Kurang bayarnya ${money}.`,
+          ]
+        : [
+            `Nota ${number} kurang bayar ${money}`,
+            `DP ${name} ${why}, tetapi masih dipotong di nota ${number}. Tagih ${money} bila tamunya masih ada.`,
+          ];
+    return { key: id, amount, title, text };
   });
 }
 

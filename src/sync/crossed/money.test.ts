@@ -138,5 +138,5 @@ test.each([
   await syncNow(true);
   records.store('loyalty_birthday_claims', { ...claim, id: 'lagi', order_id: sales[1] });
   await syncNow(true);
-  expect(await told()).toEqual([expect.stringContaining(`tagih ${formatRupiah(over)} lagi`)]);
+  expect(await told()).toEqual([expect.stringContaining(`tagih kekurangannya ${formatRupiah(over)}`)]);
 });

@@ -83,14 +83,14 @@ const overpaidDebts: Find = async (read, since) => {
     .filter(({ over }) => over > CENTS)
     .map(({ id, name, over, drawer, isUndone, isByQris }) => ({
       id,
-      judul: 'Bon dibayar terlalu banyak',
+      judul: 'Kelebihan bayar bon',
       pesan: `Bon ${name} dibayar, padahal ${isUndone ? 'barangnya sudah diretur' : 'sudah dibayar'} di perangkat lain. Kembalikan ${formatRupiah(over)} kepada ${name} dari laci ${drawer}.${isByQris ? ` ${MAYBE_SAME_MONEY}` : ''}`,
     }));
 };
 
 const overpaidSuppliers: Find = async (read, since) => {
   const rows = await read<Overpaid>(
-    `SELECT beli.id, COALESCE(suppliers.name, 'pemasok') AS name, beli.dibatalkan_pada IS NOT NULL AS isUndone,
+    `SELECT beli.id, COALESCE(suppliers.name, 'supplier') AS name, beli.dibatalkan_pada IS NOT NULL AS isUndone,
        (SELECT SUM(amount) FROM supplier_payments WHERE purchase_order_id = beli.id)
          - CASE WHEN beli.dibatalkan_pada IS NULL THEN beli.total_amount ELSE 0 END AS over,
        ${drawerOf('akhir')} AS drawer
@@ -104,7 +104,7 @@ const overpaidSuppliers: Find = async (read, since) => {
     .filter(({ over }) => over > CENTS)
     .map(({ id, name, over, drawer, isUndone }) => ({
       id,
-      judul: 'Hutang dibayar terlalu banyak',
+      judul: 'Kelebihan bayar hutang',
       pesan: `Hutang ke ${name} dibayar, padahal ${isUndone ? 'pembeliannya sudah dibatalkan' : 'sudah dibayar'} di perangkat lain. Minta kembali ${formatRupiah(over)} dari ${name} untuk laci ${drawer}.`,
     }));
 };
@@ -112,7 +112,7 @@ const overpaidSuppliers: Find = async (read, since) => {
 const overusedVouchers: Find = async (read, since) => {
   const rows = await read<{ id: string; code: string; number: string; amount: number; cashier: string }>(
     `SELECT pakai.id, vouchers.code, nota.local_order_number AS number, potongan.amount,
-       COALESCE(users.name, 'kasir') AS cashier
+       COALESCE(users.name, 'Kasir') AS cashier
      FROM voucher_usages AS pakai CROSS JOIN vouchers ON vouchers.id = pakai.voucher_id
      CROSS JOIN orders AS nota ON nota.id = pakai.order_id AND nota.status = 'paid'
      CROSS JOIN order_discounts AS potongan ON potongan.order_id = nota.id AND potongan.voucher_id = vouchers.id
@@ -124,8 +124,8 @@ const overusedVouchers: Find = async (read, since) => {
   );
   return rows.map(({ id, code, number, amount, cashier }) => ({
     id,
-    judul: 'Voucher dipakai terlalu sering',
-    pesan: `Voucher ${code} di nota ${number} sudah habis dipakai di perangkat lain. ${cashier}, tagih ${formatRupiah(amount)} lagi bila tamunya masih ada.`,
+    judul: 'Voucher melewati batas pakai',
+    pesan: `Voucher ${code} di nota ${number} sudah habis dipakai di perangkat lain. ${cashier}, tagih kekurangannya ${formatRupiah(amount)} bila tamunya masih ada.`,
   }));
 };
 

@@ -42,14 +42,14 @@ function moneyNotice(payment: ForgottenPayment, { method, amount }: MovedMoney['
 function cashBack({ drawer, isOpen, guest }: ForgottenPayment): [string, string] {
   // A drawer that was closed before was held against this money, too.
   const record = isOpen
-    ? '. Kalau sudah pergi, catat lewat Mutasi Kas (Cash In).'
+    ? '. Kalau tamunya sudah pergi, catat lewat Mutasi Kas (Cash In).'
     : ', lalu catat lewat Mutasi Kas (Cash Out).';
   return [`tunai di laci ${drawer ?? 'kasir'}`, `Kembalikan uangnya kepada ${guest ?? 'tamu'}${record}`];
 }
 
 function cashlessBack({ guest }: ForgottenPayment, method: PaymentMethod): [string, string] {
   // Only the central server knows what members have left.
-  if (method === 'saldo') return ['dari saldo member', 'Periksa saldonya di pusat.'];
+  if (method === 'saldo') return ['dari saldo member', 'Periksa saldonya di dashboard.'];
   const way = `lewat ${paymentMethodLabel(method)}`;
   return [way, `Uangnya tidak ada di laci. Kembalikan kepada ${guest ?? 'tamu'} ${way} secara manual.`];
 }

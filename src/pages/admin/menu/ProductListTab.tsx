@@ -64,7 +64,7 @@ export function ProductListTab({
   const remove = async ({ id, name }: MenuItemRow) => {
     const { paketTerdampak } = await deleteMenuItem(id, userId);
     if (paketTerdampak.length > 0) {
-      showToast(`${name} masih dijual di dalam paket ${paketTerdampak.join(', ')}.`);
+      showToast(`${name} sudah dihapus, tetapi masih ikut terjual di paket ${paketTerdampak.join(', ')}.`);
     }
   };
   const inCategory = useMemo(

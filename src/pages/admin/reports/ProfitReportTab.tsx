@@ -52,8 +52,8 @@ export function ProfitReportTab({ head, period, outletId }: ReportTabProps) {
             <ReportSourceBanner hasil={report.data} outletId={outletId} />
             {data.resep_tanpa_hpp && (
               <Notice tone="awas">
-                {data.resep_tanpa_hpp} menu yang terjual punya resep tetapi belum punya HPP, jadi labanya
-                terlalu besar sebesar biaya bahannya. Isi HPP-nya lewat Menu → Produk.
+                {data.resep_tanpa_hpp} menu yang terjual punya resep tetapi belum punya HPP, jadi laba di sini
+                belum dikurangi biaya bahannya. Isi HPP-nya lewat Menu → Produk.
               </Notice>
             )}
             {(data.retur_pendapatan !== 0 || data.retur_hpp !== 0) && (

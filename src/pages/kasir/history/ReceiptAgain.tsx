@@ -35,7 +35,7 @@ export function ReceiptAgain({ order }: { order: HistoryOrder }) {
   const isBusy = reprint.isPending || sharing !== null;
   return (
     <section>
-      <h3 className="mb-2 text-label font-tebal text-tinta-2">Kirim struk, cetak untuk dapur</h3>
+      <h3 className="mb-2 text-label font-tebal text-tinta-2">Cetak untuk dapur, kirim struk</h3>
       <div className="flex flex-wrap gap-2">
         {kinds.map((kind) => (
           <Button

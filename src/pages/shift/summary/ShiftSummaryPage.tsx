@@ -124,7 +124,7 @@ function Difference({ summary: { shift } }: { summary: ShiftSummary }) {
   const difference = shift.cash_difference ?? 0;
   return (
     <Panel className={`flex flex-wrap items-center justify-between gap-x-4 ${toneOf(difference)}`}>
-      <h2 className="text-judul font-tebal">{difference === 0 ? 'Selisih: uang di laci pas' : 'Selisih'}</h2>
+      <h2 className="text-judul font-tebal">Selisih</h2>
       <Amount value={difference} plus={difference > 0} size="uang" className="ml-auto" />
     </Panel>
   );

@@ -34,7 +34,7 @@ export function HeaderSelect<Value extends string>({
       >
         <Icon aria-hidden />
         {shown}
-        <Lock aria-hidden className="size-4!" />
+        <Lock aria-hidden className="mx-0.5 size-4!" />
       </button>
     );
   }

@@ -1,5 +1,6 @@
 import type { CDPSession, Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { arriveAt } from './app';
 import { openShift, OWNER_PIN } from './business';
 import { openBusiness, openForTest } from './for-test';
 
@@ -42,20 +43,78 @@ async function middle(button: Locator): Promise<{ x: number; y: number }> {
 }
 
 /** The times given make the taps equally quick, however late the machine plays them. */
-async function tapTwice(finger: CDPSession, button: Locator): Promise<void> {
-  const touchPoints = [await middle(button)];
-  const start = Date.now() / 1000;
-  for (const timestamp of [start, start + 0.08]) {
-    await Promise.all([
-      finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints, timestamp }),
-      finger.send('Input.dispatchTouchEvent', {
-        type: 'touchEnd',
-        touchPoints: [],
-        timestamp: timestamp + 0.02,
-      }),
-    ]);
-  }
+async function tapAt(finger: CDPSession, point: { x: number; y: number }, timestamp: number): Promise<void> {
+  await Promise.all([
+    finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [point], timestamp }),
+    finger.send('Input.dispatchTouchEvent', {
+      type: 'touchEnd',
+      touchPoints: [],
+      timestamp: timestamp + 0.02,
+    }),
+  ]);
 }
+
+async function tapTwice(finger: CDPSession, button: Locator): Promise<void> {
+  const point = await middle(button);
+  const start = Date.now() / 1000;
+  await tapAt(finger, point, start);
+  await tapAt(finger, point, start + 0.08);
+}
+
+test('every tap on a dish is one more, also where its minus has come up; only the minus takes off', async () => {
+  const { page } = await openBusiness('', { screen: 'phone' });
+  await openShift(page, '100000');
+  const finger = await page.context().newCDPSession(page);
+  const ordered = (count: number) =>
+    page.getByRole('button', { name: `${count}× Es Jeruk, kurangi` }).waitFor();
+  for (const look of ['Tampilan daftar kompak', 'Tampilan kartu foto']) {
+    await page.getByRole('button', { name: look }).tap();
+    const card = page.locator('[data-lawan]', { hasText: 'Es Jeruk' });
+    const minus = card.getByRole('button', { name: /kurangi$/ }).locator('svg');
+    const start = Date.now() / 1000;
+    // Where the minus will be is only known once it is there.
+    await tapAt(finger, await middle(card), start);
+    await ordered(1);
+    const place = await middle(minus);
+    await tapAt(finger, place, start + 10);
+    await minus.waitFor({ state: 'detached' });
+    // What took the last one off isn't followed by one more.
+    await tapAt(finger, place, start + 11);
+    for (const [count, at] of [20, 21, 22].entries()) {
+      await tapAt(finger, place, start + at);
+      await ordered(count + 1);
+    }
+    await tapAt(finger, place, start + 30);
+    await ordered(2);
+    await tapAt(finger, await middle(card.locator('b', { hasText: '2×' })), start + 40);
+    await ordered(3);
+    for (const count of [2, 1]) {
+      await tapAt(finger, place, start + 60 - count);
+      await ordered(count);
+    }
+    await tapAt(finger, place, start + 60);
+    await minus.waitFor({ state: 'detached' });
+  }
+});
+
+test('whoever has just clocked out isn’t clocked in again by a second tap', async () => {
+  const { page } = await openBusiness('', { screen: 'phone' });
+  await arriveAt(page, '/admin/attendance');
+  const finger = await page.context().newCDPSession(page);
+  const comes = page.getByRole('button', { name: 'Absen Masuk' });
+  const goes = page.getByRole('button', { name: 'Absen Pulang' });
+  const place = await middle(comes);
+  const start = Date.now() / 1000;
+  await tapAt(finger, place, start);
+  await goes.and(page.locator(':enabled')).waitFor();
+  await tapAt(finger, place, start + 10);
+  await comes.and(page.locator(':enabled')).waitFor();
+  await tapAt(finger, place, start + 11);
+  await page.waitForTimeout(300);
+  expect(await comes.isEnabled()).toBe(true);
+  await tapAt(finger, place, start + 20);
+  await goes.waitFor();
+});
 
 test('a choice is made by keyboard also where the last touch has closed what it lay on', async () => {
   const { page } = await openBusiness();

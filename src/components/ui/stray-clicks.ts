@@ -1,11 +1,15 @@
 /** Nobody finds another button in the same place so quickly on purpose. */
 const DOUBLE_TAP_MS = 300;
+/** Until then nobody has seen what a tap has done, and another one means the same again. */
+const SEEN_MS = 1500;
 const SAME_PLACE_PX = 24;
 
 interface Touch {
-  button: Element | null;
+  button: HTMLElement | null;
   /** What the button said then. */
   words: string;
+  /** Whose buttons undo one another: the nearest `data-lawan`. */
+  opposites: Element | null;
   x: number;
   y: number;
   at: number;
@@ -17,7 +21,8 @@ const appeared = new WeakMap<Node, number>();
 /**
  * Buttons make way for others while a finger is on them or about to tap a second time: a PIN's last key for
  * the menu, "LUNAS" for the change, "Generate" for "Selesai". What has appeared under the finger by then isn't
- * pressed, however long it took to come.
+ * pressed, however long it took to come. Where it would undo the first tap, it also waits until that has been seen,
+ * and the second tap is for what lay there at first: two taps on a dish are two dishes, though its minus came up.
  */
 export function ignoreStrayClicks(): void {
   let before: Touch | null = null;
@@ -25,7 +30,8 @@ export function ignoreStrayClicks(): void {
   const onDown = ({ target, clientX: x, clientY: y, timeStamp: at }: PointerEvent) => {
     const button = buttonAt(target);
     before = last;
-    last = { button, words: wordsOf(button), x, y, at };
+    const opposites = button?.closest('[data-lawan]') ?? null;
+    last = { button, words: wordsOf(button), opposites, x, y, at };
   };
   const onClick = (event: PointerEvent) => {
     const button = buttonAt(event.target);
@@ -35,14 +41,19 @@ export function ignoreStrayClicks(): void {
     if (!last || isByKey || isPassedOn) return;
     const isGone = last.button?.isConnected === false;
     const isOther = before?.button !== button || before?.words !== wordsOf(button);
-    const first = isOther && isSecondTap(before, last) ? before : null;
+    const isUndoing = last.opposites !== null && last.opposites === before?.opposites;
+    const first = isOther && isSecondTap(before, last, isUndoing ? SEEN_MS : DOUBLE_TAP_MS) ? before : null;
     // A mouse tells itself which clicks are double.
-    const isDouble = first !== null && (event.pointerType !== 'mouse' || event.detail > 1);
+    const isDouble = first !== null && (isUndoing || event.pointerType !== 'mouse' || event.detail > 1);
     if (!isGone && !isDouble) return;
-    // A third tap is as blind as the second.
-    if (isDouble) last = { ...last, button: first.button, words: first.words };
     event.preventDefault();
     event.stopImmediatePropagation();
+    if (!isDouble) return;
+    const again = isUndoing && first.button !== button && first.button?.isConnected ? first.button : null;
+    // A third tap is as blind as the second, but nobody waits longer for one that has done nothing.
+    const at = isUndoing && !again ? first.at : last.at;
+    last = { ...last, button: first.button, words: first.words, at };
+    again?.click();
   };
   window.addEventListener('pointerdown', onDown, true);
   window.addEventListener('click', onClick, true);
@@ -66,8 +77,8 @@ function appearedAt(node: Node | null): number {
   return node ? Math.max(appeared.get(node) ?? 0, appearedAt(node.parentNode)) : 0;
 }
 
-function buttonAt(target: EventTarget | null): Element | null {
-  return target instanceof Element ? target.closest('button, a') : null;
+function buttonAt(target: EventTarget | null): HTMLElement | null {
+  return target instanceof Element ? target.closest<HTMLElement>('button, a') : null;
 }
 
 /** Without numbers: a count or an amount may go on changing. */
@@ -75,9 +86,9 @@ function wordsOf(button: Element | null): string {
   return button?.textContent.replaceAll(/\P{L}/gu, '') ?? '';
 }
 
-function isSecondTap(first: Touch | null, second: Touch): first is Touch {
+function isSecondTap(first: Touch | null, second: Touch, withinMs: number): first is Touch {
   if (!first?.button) return false;
   const since = Math.max(first.at, appearedAt(second.button));
   const isNear = Math.hypot(second.x - first.x, second.y - first.y) < SAME_PLACE_PX;
-  return isNear && second.at - since <= DOUBLE_TAP_MS;
+  return isNear && second.at - since <= withinMs;
 }

@@ -118,6 +118,7 @@ function ClockCard({ outletId, userId, today }: { outletId: string; userId: stri
       </div>
       <Button
         kind="aksi"
+        data-lawan
         className="tegak:min-w-50"
         disabled={!userId || !outletId || open.isFetching}
         busy={clock.busy && 'Mencatat…'}

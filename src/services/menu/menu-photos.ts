@@ -18,6 +18,9 @@ const SMALL_FOLDER = 'menu-kecil';
 export const PHOTO_FOLDERS = ['menu-images', SMALL_FOLDER];
 
 export type MenuPhoto = Tables['menu_images'];
+/** Of an item's photos, the one that stands for it. */
+const IS_SHOWN = "is_primary = 1 AND COALESCE(local_path, '') <> '' AND item_id IS NOT NULL";
+
 /** A picture as it was taken, and in the size in which lists show it. */
 export interface ProductPicture {
   full: Blob;
@@ -29,6 +32,12 @@ type PhotoKey = Pick<MenuPhoto, 'id' | 'item_id' | 'local_path'>;
 export const menuPhotosQuery = queryOptions({
   queryKey: ['menu-primary-images'],
   queryFn: loadPrimaryImageMap,
+});
+
+/** Known at once, while the photos are still read. */
+export const hasMenuPhotosQuery = queryOptions({
+  queryKey: ['has-menu-photos'],
+  queryFn: async () => (await getFirst(`SELECT 1 FROM menu_images WHERE ${IS_SHOWN} LIMIT 1`)) !== null,
 });
 
 /** An item's photos, each with its address where this tablet has the file. */
@@ -60,7 +69,7 @@ export function listMenuImages(itemId: string): Promise<MenuPhoto[]> {
 export async function loadPrimaryImageMap(): Promise<ReadonlyMap<string, string>> {
   const rows = await getAll<{ item_id: string; local_path: string }>(
     `SELECT item_id, local_path FROM menu_images
-     WHERE is_primary = 1 AND COALESCE(local_path, '') <> '' AND item_id IS NOT NULL
+     WHERE ${IS_SHOWN}
      ORDER BY item_id, jalur_server IS NOT NULL, sort_order, id`,
   );
   const chosen = [...groupBy(rows, (row) => row.item_id)].map(async ([itemId, [photo]]) => {

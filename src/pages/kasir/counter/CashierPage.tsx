@@ -51,6 +51,7 @@ import { AddToBillBar, CounterPayBar } from './CounterPayBar';
 import { EmptyOrderButton } from './EmptyOrderButton';
 import { HEADER_CONTROL } from './HeaderSelect';
 import { JustAddedAnnouncement } from './JustAdded';
+import { DensityButtons } from './menu-density';
 import { setMenuSearch, typeMenuSearch, useMenuSearch } from './menu-search';
 import { MenuGrid, type ScanRequest } from './MenuGrid';
 import { OrderSettings } from './OrderSettings';
@@ -115,9 +116,10 @@ export function CashierPage() {
           <OrderSettings />
           {promoButton}
           {isLow && <ShiftLink />}
+          {isLow && showsMenu && <DensityButtons />}
         </div>
       ),
-    [isAdding, isStoring, isLow, isLying, promoButton],
+    [isAdding, isStoring, isLow, isLying, showsMenu, promoButton],
   );
   const reminder = useMemo(
     () =>

@@ -24,6 +24,7 @@ interface FoundDishesProps {
   meta: { has: (itemId: string) => boolean } | undefined;
   badges: ReadonlyMap<string, PromotionBadge>;
   photos: ReadonlyMap<string, string> | undefined;
+  hasPhotos: boolean;
   priceOf: (item: MenuItem) => number;
   isCompact: boolean;
   columns: number | undefined;
@@ -41,6 +42,7 @@ export const FoundDishes = memo(function FoundDishes({
   meta,
   badges,
   photos,
+  hasPhotos,
   priceOf,
   isCompact,
   columns,
@@ -100,6 +102,7 @@ export const FoundDishes = memo(function FoundDishes({
                   photo={photos?.get(item.id)}
                   isCompact={isCompact}
                   isNarrow={columns !== undefined}
+                  hasPhotos={hasPhotos}
                   onTap={onTap}
                   onLongPress={onLongPress}
                   onMinus={onMinus}

@@ -1,21 +1,32 @@
 import type { ReactNode } from 'react';
 import { create } from 'zustand';
 import { afterNextFrame } from '@/components/ui/next-frame';
+import { countCartUnits } from '@/lib/order/cart-line';
+import { useCartStore } from '@/stores/cart.store';
 
 const SHOWN_MS = 1400;
 
 const useJustAdded = create<{ name: string | null }>()(() => ({ name: null }));
-let timer: ReturnType<typeof setTimeout> | undefined;
-let cancelChange: (() => void) | undefined;
+let forget = () => {};
 
-/** Once the touch has been answered. */
+/** Once the touch has been answered, until something is taken off or for a moment. */
 export function tellAdded(name: string): void {
-  clearTimeout(timer);
-  cancelChange?.();
-  cancelChange = afterNextFrame(() => {
-    useJustAdded.setState({ name });
-    timer = setTimeout(() => useJustAdded.setState({ name: null }), SHOWN_MS);
+  forget();
+  const units = countCartUnits(useCartStore.getState().items);
+  const end = () => {
+    forget();
+    useJustAdded.setState({ name: null });
+  };
+  const cancelChange = afterNextFrame(() => useJustAdded.setState({ name }));
+  const timer = setTimeout(end, SHOWN_MS);
+  const stopFollowing = useCartStore.subscribe(({ items }) => {
+    if (countCartUnits(items) < units) end();
   });
+  forget = () => {
+    cancelChange();
+    clearTimeout(timer);
+    stopFollowing();
+  };
 }
 
 /** Says what came into the cart in place of its count: so it takes no room and covers no dish. */

@@ -1,8 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
-import { LayoutGrid, Rows3 } from 'lucide-react';
 import { memo, useCallback, useEffect, useMemo, useState, type ReactNode } from 'react';
 import { QueryView } from '@/components/QueryView';
-import { IconButton } from '@/components/ui/IconButton';
 import { TabBar } from '@/components/ui/TabBar';
 import { showToast } from '@/components/ui/Toast';
 import type { CartLine } from '@/lib/order/cart-line';
@@ -16,17 +14,17 @@ import {
   sellableItemsQuery,
   type MenuItem,
 } from '@/services/menu/sale-menu.queries';
-import { menuPhotosQuery } from '@/services/menu/menu-photos';
+import { hasMenuPhotosQuery, menuPhotosQuery } from '@/services/menu/menu-photos';
 import { useCartStore } from '@/stores/cart.store';
 import { FoundDishes } from './FoundDishes';
 import { ItemOptionsSheet, type ChosenOptions } from './ItemOptionsSheet';
 import { tellAdded } from './JustAdded';
 import { useIsLevelSettled } from './OrderSettling';
+import { DensityButtons, useIsMenuCompact } from './menu-density';
 import { promotionBadges, type BadgingPromotion, type PromotionBadge } from './promotion-badges';
 import { quickTaps } from './quick-taps';
 import { useSteadyMenu } from './use-steady-menu';
 
-const DENSITY_KEY = 'sv_menu_density';
 const ALL = 'all';
 const SOLD_OUT: PromotionBadge = { label: 'Habis', tone: 'awas' };
 
@@ -49,19 +47,20 @@ export const MenuGrid = memo(function MenuGrid({
   promotions: readonly BadgingPromotion[];
   /** Fixed by a low window. */
   columns?: number;
-  /** Scrolls away with the menu, where that needs the height. */
+  /** Scrolls away with the menu, where that needs the height. How the menu looks is chosen there, too. */
   above?: ReactNode;
   scan?: ScanRequest | null;
   onScanned?: (found: boolean) => void;
 }) {
   const { data: categories = [] } = useQuery(menuCategoriesQuery);
+  const { data: hasPhotos = false } = useQuery(hasMenuPhotosQuery);
   const sellable = useQuery(sellableItemsQuery);
   const { items, soldOut } = useSteadyMenu(sellable.data);
   const { data: meta } = useQuery(menuMetaQuery);
   const { data: photos } = useQuery(menuPhotosQuery);
   const levelPrices = useQuery(levelPricesQuery(priceLevelId));
   const [category, setCategory] = useState(ALL);
-  const [density, setDensity] = useDensity();
+  const isCompact = useIsMenuCompact((menu) => menu.isCompact);
   const [opened, setOpened] = useState<MenuItem | null>(null);
   const [waiting, setWaiting] = useState<readonly MenuItem[]>([]);
 
@@ -133,7 +132,6 @@ export const MenuGrid = memo(function MenuGrid({
     // eslint-disable-next-line react/exhaustive-deps
   }, [scan, sellable.data, arePricesKnown]);
 
-  const isCompact = density === 'compact';
   return (
     <div className="flex min-h-0 flex-1 flex-col">
       {/* Above a keyboard the room belongs to what is found, unless a category explains why so little is. */}
@@ -141,18 +139,7 @@ export const MenuGrid = memo(function MenuGrid({
         className={`flex items-center gap-2 px-3 pb-2 tegak:px-4 ${category === ALL ? 'group-data-mencari/kasir:hidden' : ''}`}
       >
         <div className="min-w-0 flex-1">{categoryTabs}</div>
-        <IconButton
-          label="Tampilan kartu foto"
-          icon={<LayoutGrid />}
-          pressed={!isCompact}
-          onClick={() => setDensity('photo')}
-        />
-        <IconButton
-          label="Tampilan daftar kompak"
-          icon={<Rows3 />}
-          pressed={isCompact}
-          onClick={() => setDensity('compact')}
-        />
+        {!above && <DensityButtons />}
       </div>
       <div
         data-gulir
@@ -170,6 +157,7 @@ export const MenuGrid = memo(function MenuGrid({
           meta={meta}
           badges={badges}
           photos={photos}
+          hasPhotos={hasPhotos}
           priceOf={priceOf}
           isCompact={isCompact}
           columns={columns}
@@ -224,24 +212,4 @@ function takeOneOff(item: MenuItem): void {
   if (!line) return;
   if (line.quantity > 1 && !line.satuan) updateQty(line.line_id, line.quantity - 1);
   else removeItem(line.line_id);
-}
-
-function useDensity(): ['photo' | 'compact', (density: 'photo' | 'compact') => void] {
-  const [density, setDensity] = useState<'photo' | 'compact'>(() => {
-    const chosen = localStorage.getItem(DENSITY_KEY);
-    if (chosen === 'compact' || chosen === 'photo') return chosen;
-    // A phone shows twice as many rows as cards.
-    return window.innerWidth < 640 ? 'compact' : 'photo';
-  });
-  return [
-    density,
-    (next) => {
-      setDensity(next);
-      try {
-        localStorage.setItem(DENSITY_KEY, next);
-      } catch {
-        // The choice then holds for this visit.
-      }
-    },
-  ];
 }

@@ -1,13 +1,14 @@
-import { Clock, Gift, Minus } from 'lucide-react';
+import { Clock, Gift } from 'lucide-react';
 import { memo } from 'react';
 import { Amount } from '@/components/ui/Amount';
 import { dishDrawing } from '@/components/ui/dish-drawing';
 import { DISH_GROUNDS, dishPicture } from '@/components/ui/dish-picture';
 import { newUnitsByMenuItem, type CartLine } from '@/lib/order/cart-line';
 import { itemBrandShelfText } from '@/lib/menu/item-search';
-import { formatQtyTimesSign, isSoldByMeasure } from '@/lib/money/quantity';
+import { isSoldByMeasure } from '@/lib/money/quantity';
 import type { MenuItem } from '@/services/menu/sale-menu.queries';
 import { useCartStore } from '@/stores/cart.store';
+import { DishCount } from './DishCount';
 import type { PromotionBadge } from './promotion-badges';
 import { useLongPress } from './use-long-press';
 
@@ -21,13 +22,18 @@ interface MenuItemCardProps {
   isCompact: boolean;
   /** Its name and price need the whole width, below the picture. */
   isNarrow: boolean;
+  /** Some dishes have photos: then all cards look like theirs. */
+  hasPhotos: boolean;
   onTap: (item: MenuItem) => void;
   onLongPress: (item: MenuItem) => void;
   onMinus: (item: MenuItem) => void;
 }
 
-/** Drawn at the left of a narrow card, so that neither the badge nor the count hides what cashiers look for. */
-const BESIDE_SIGNS = 'justify-items-start bg-size-[auto_92%] bg-position-[6px_center]!';
+/** Drawn in the middle of what the badge and the count leave free: neither hides what cashiers look for. */
+const BESIDE_SIGNS = {
+  narrow: { picture: 'bg-position-[6px_center]!', letters: 'ml-1.5' },
+  wide: { picture: 'bg-position-[calc(50%-40px)_center]!', letters: 'ml-[calc(25.5cqw-40px)]' },
+};
 
 /** Where letters are set so large that the price fills its row. */
 const ABOVE_PRICE = '@max-[9em]:top-1 @max-[9em]:bottom-auto';
@@ -41,13 +47,13 @@ export const MenuItemCard = memo(function MenuItemCard({
   photo,
   isCompact,
   isNarrow,
+  hasPhotos,
   onTap,
   onLongPress,
   onMinus,
 }: MenuItemCardProps) {
   // Followed here, so that a tap draws only the card that it changes.
   const count = useCartStore((cart) => newUnitsOf(cart.items, item.id));
-  const inCart = formatQtyTimesSign(count);
   const press = useLongPress(
     () => onTap(item),
     () => onLongPress(item),
@@ -58,31 +64,25 @@ export const MenuItemCard = memo(function MenuItemCard({
   const manyDigits = price >= 100_000_000 ? 'text-kecil!' : '';
   const outline = count > 0 ? 'ring-3 ring-pilih' : 'shadow-kartu';
   const frame = isCompact ? 'flex min-h-16 items-stretch' : '';
-  const isPlain = !photo && !isCompact && !isNarrow;
-  const corner = isCompact
-    ? 'shrink-0 rounded-r-kartu'
+  const isPlain = !hasPhotos && !isCompact && !isNarrow;
+  const place = isCompact
+    ? 'relative shrink-0 rounded-r-kartu'
     : isPlain
-      ? `absolute -right-px -bottom-px h-12 rounded-tl-kartu rounded-br-kartu ${ABOVE_PRICE}`
-      : `absolute -top-px -right-px rounded-tr-kartu rounded-bl-kartu ${isNarrow ? 'w-12 flex-col justify-center gap-1 py-1.5' : 'h-12'}`;
-  const minus = count > 0 && (
-    <button
-      type="button"
-      aria-label={`${inCart} ${item.name}, kurangi`}
-      onClick={() => onMinus(item)}
-      className={`flex items-center bg-pilih text-pada-pilih ${corner}`}
-    >
-      {/* A minus before the number would make it one below zero. */}
-      <b className="min-w-10 px-2 text-center text-judul font-tebal @max-[210px]:min-w-8 @max-[210px]:px-1">
-        {inCart}
-      </b>
-      <Minus
-        className={`border-current/40 ${isNarrow && !isCompact ? 'h-6 w-full border-t px-2' : 'h-6 w-9.5 border-l px-2 @max-[210px]:w-8.5 @max-[210px]:px-1.5'}`}
-      />
-    </button>
+      ? `absolute -right-px -bottom-px h-12 rounded-tl-kartu rounded-br-kartu ${price >= 1_000_000 ? '@max-[210px]:top-1 @max-[210px]:bottom-auto' : ABOVE_PRICE}`
+      : `absolute -top-px -right-px rounded-tr-kartu rounded-bl-kartu ${isNarrow ? '' : 'h-12'}`;
+  const mark = count > 0 && (
+    <DishCount
+      name={item.name}
+      count={count}
+      isUpright={isNarrow && !isCompact}
+      className={place}
+      onMinus={() => onMinus(item)}
+    />
   );
   if (isPlain) {
     return (
       <div
+        data-lawan
         className={`@container relative min-w-0 rounded-kartu text-label ${DISH_GROUNDS[ground]} ${outline}`}
       >
         <button
@@ -93,7 +93,7 @@ export const MenuItemCard = memo(function MenuItemCard({
         >
           <span className="flex min-w-0 flex-1 flex-col pt-1.5 pb-2 pl-3">
             <span
-              className={`font-tebal wrap-anywhere ${brand ? 'line-clamp-1' : 'line-clamp-2'} ${letters ? 'pr-2 text-judul leading-[1.1]!' : 'text-label @min-[170px]:text-isi @min-[170px]:leading-[1.18]! @min-[210px]:text-judul @min-[210px]:leading-[1.1]!'}`}
+              className={`font-tebal wrap-anywhere ${brand ? 'line-clamp-1' : 'line-clamp-2'} text-label @min-[170px]:text-isi @min-[170px]:leading-[1.18]! @min-[210px]:text-judul @min-[210px]:leading-[1.1]! ${letters ? 'pr-2' : ''}`}
             >
               {item.name}
             </span>
@@ -119,7 +119,7 @@ export const MenuItemCard = memo(function MenuItemCard({
           {!letters && (
             <span
               aria-hidden
-              className={`mt-1.5 mr-1 size-12 shrink-0 bg-contain @min-[170px]:mr-2 @min-[170px]:size-14 ${dishDrawing(drawing)}`}
+              className={`mt-1 mr-1 size-11 shrink-0 bg-contain @min-[170px]:mr-2 ${dishDrawing(drawing)}`}
             />
           )}
         </button>
@@ -130,21 +130,22 @@ export const MenuItemCard = memo(function MenuItemCard({
             <PromotionSign badge={badge} />
           </span>
         )}
-        {minus}
+        {mark}
       </div>
     );
   }
+  const beside = BESIDE_SIGNS[isNarrow ? 'narrow' : 'wide'];
   return (
-    <div className={`relative min-w-0 rounded-kartu bg-kertas ${outline} ${frame}`}>
+    <div data-lawan className={`relative min-w-0 rounded-kartu bg-kertas ${outline} ${frame}`}>
       <button
         type="button"
         data-menu={item.id}
-        className={`w-full min-w-0 text-left select-none ${isCompact ? 'flex items-center gap-3 rounded-kartu' : 'block rounded-kartu'}`}
+        className={`w-full min-w-0 text-left select-none ${isCompact ? 'flex items-center gap-3 rounded-kartu after:absolute after:inset-0' : 'block rounded-kartu'}`}
         {...press}
       >
         <span
           aria-hidden
-          className={`relative grid place-items-center ${DISH_GROUNDS[ground]} ${photo ? '' : dishDrawing(drawing)} ${isCompact ? 'h-full w-20 shrink-0 rounded-l-kartu bg-size-[3.25rem] text-[1rem]' : `@container aspect-15/8 rounded-t-kartu ${BESIDE_SIGNS}`}`}
+          className={`relative grid place-items-center ${DISH_GROUNDS[ground]} ${photo ? '' : dishDrawing(drawing)} ${isCompact ? 'h-full w-20 shrink-0 rounded-l-kartu bg-size-[3.25rem] text-[1rem]' : `@container aspect-15/8 justify-items-start rounded-t-kartu bg-size-[auto_92%] ${beside.picture}`}`}
         >
           {photo ? (
             <img
@@ -155,7 +156,9 @@ export const MenuItemCard = memo(function MenuItemCard({
               className="absolute size-full rounded-[inherit] object-cover"
             />
           ) : (
-            <span className={isCompact ? '' : 'ml-1.5 w-[49cqw] text-center text-[14.7cqw]'}>{letters}</span>
+            <span className={isCompact ? '' : `w-[49cqw] text-center text-[14.7cqw] ${beside.letters}`}>
+              {letters}
+            </span>
           )}
         </span>
         <span className={`block min-w-0 ${isCompact ? 'flex-1 py-1 pr-2' : 'px-3 py-2'}`}>
@@ -178,12 +181,12 @@ export const MenuItemCard = memo(function MenuItemCard({
       </button>
       {!isCompact && badge && !(isNarrow && count > 0) && (
         <span
-          className={`pointer-events-none absolute ${isNarrow ? 'top-1 right-1 *:px-1 [&_svg]:hidden' : 'top-2 left-2'}`}
+          className={`pointer-events-none absolute ${isNarrow ? 'top-1 right-1 *:px-1 [&_svg]:hidden' : 'inset-x-0 top-0 flex aspect-15/8 items-end justify-end p-2'}`}
         >
           <PromotionSign badge={badge} />
         </span>
       )}
-      {minus}
+      {mark}
     </div>
   );
 });

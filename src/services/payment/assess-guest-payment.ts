@@ -39,13 +39,17 @@ export async function assessGuestPayment(
       `Penyedia melaporkan ${formatRupiah(received)}, tagihan tamu ${formatRupiah(nominal)}.`,
     );
   }
-  const { orders, isHere } = await readOrdersNow(payment);
+  const { orders, isHere, isFree } = await readOrdersNow(payment);
   if (!isHere) return later('Bill belum sampai di tablet ini. Menunggu sinkron.');
   const joined = orders.find(({ id, status }) => !paidFor.has(id) && belumLunas(status));
   if (joined) {
     const { local_order_number: number, customer_name: name } = joined;
+    const bill = `nota ${number}${name ? ` atas nama ${name}` : ''}`;
+    if (isFree) {
+      return forCashier(`Menu yang dibayar tamu ini dibatalkan. Buka bill untuk memakai uangnya di ${bill}.`);
+    }
     return forCashier(
-      `Pesanan tamu ini sudah digabung ke nota ${number}${name ? ` atas nama ${name}` : ''}. Buka bill itu, pilih Bayar campuran: uang tamu sebagai QRIS, sisanya seperti biasa.`,
+      `Pesanan tamu ini sudah digabung ke ${bill}. Buka bill itu, pilih Bayar campuran: uang tamu sebagai QRIS, sisanya seperti biasa.`,
     );
   }
   const open = orders.filter(({ status }) => belumLunas(status));

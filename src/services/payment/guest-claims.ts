@@ -1,9 +1,11 @@
 import { query } from '@/db/database';
 import { familySql, inFamilySql } from '@/db/families';
 import { BATAS_TOLAK } from '@/db/refused-rows';
+import type { Tables } from '@/db/rows';
 import { marks } from '@/db/statements';
 import { familyOf, isFirstOfFamily } from '@/lib/derived-id';
 import { guestMoneyOf, type PembayaranTamu } from '@/lib/order/guest-payment';
+import { isMoveReason } from '@/lib/order/move-reasons';
 import { parseStoredTime } from '@/lib/time';
 import { belumLunas, type OrderRow } from '@/services/order/ground/order-row';
 import { takenByQris } from './qris-money';
@@ -14,22 +16,28 @@ export interface Claim {
   orders: OrderRow[];
   /** Nothing of it is still to come to this tablet. */
   isHere: boolean;
+  /** All that it was for was called off: it is there for whatever else its guests have ordered, or goes back to them. */
+  isFree: boolean;
 }
 
 export const readClaims = (payments: readonly PembayaranTamu[]): Promise<Claim[]> =>
   Promise.all(payments.map(async (payment) => ({ payment, ...(await readOrdersNow(payment)) })));
 
 /** The orders that the payment is for as they are now, the oldest first, and whether all of them are here. */
-export async function readOrdersNow(payment: PembayaranTamu): Promise<Pick<Claim, 'orders' | 'isHere'>> {
-  const { orders: found, isHere } = await readWhereMoved(payment.nota);
+export async function readOrdersNow(payment: PembayaranTamu): Promise<Omit<Claim, 'payment'>> {
+  const { orders: found, isHere, dishes } = await readWhereMoved(payment.nota);
+  if (isHere && found.every(({ status }) => status === 'cancelled') && (await areCalledOff(dishes))) {
+    return { orders: await readOtherOrders(payment), isHere, isFree: true };
+  }
+  const isFree = false;
   const isNamed = ({ id }: OrderRow) => payment.nota.includes(id);
   const orders = found.filter((order) => isNamed(order) || !wasPaidBefore(order, payment));
   const named = orders.filter(isNamed);
   const cost = named.reduce((sum, { total }) => sum + total, 0);
-  if (cost !== guestMoneyOf(payment)) return { orders, isHere };
+  if (cost !== guestMoneyOf(payment)) return { orders, isHere, isFree };
   // What had left them before the guest paid was never asked for, unless it was paid by QRIS since: that may be hers.
   const others = orders.filter((order) => !isNamed(order));
-  return { orders: (await takenByQris(others)).length > 0 ? orders : named, isHere };
+  return { orders: (await takenByQris(others)).length > 0 ? orders : named, isHere, isFree };
 }
 
 /** The guest's money can't have been counted for it, nor can it still be entered there. */
@@ -39,8 +47,33 @@ function wasPaidBefore(order: OrderRow, { unheardUntil }: PembayaranTamu): boole
   return parseStoredTime(time) < parseStoredTime(unheardUntil);
 }
 
+/** Somebody has called off portions of each of these families, and none has only moved to where this tablet doesn't see it. */
+async function areCalledOff(dishes: readonly string[]): Promise<boolean> {
+  const lines = await query<Pick<Tables['order_items'], 'id' | 'cancelled' | 'cancel_reason'>>(
+    `SELECT barang.id, barang.cancelled, barang.cancel_reason FROM json_each(?) AS menu
+     JOIN order_items AS barang ON ${inFamilySql('barang.id', 'menu.value')}`,
+    [JSON.stringify(dishes)],
+  );
+  const off = lines.filter((line) => line.cancelled !== 1 || !isMoveReason(line.cancel_reason ?? ''));
+  const families = new Set(off.map(({ id }) => familyOf(id)));
+  return dishes.length > 0 && dishes.every((dish) => families.has(dish));
+}
+
+/** Whatever else the guests of the payment's bill had to pay since, the oldest first. */
+async function readOtherOrders(payment: PembayaranTamu): Promise<OrderRow[]> {
+  const orders = await query<OrderRow>(
+    `SELECT * FROM orders WHERE (id IN (${marks(payment.nota)}) OR tagihan_tamu_id = ?) AND status <> 'cancelled'
+       AND EXISTS (SELECT 1 FROM order_items WHERE order_id = orders.id AND COALESCE(cancelled, 0) = 0)
+     ORDER BY created_at, id`,
+    [...payment.nota, payment.tagihan_tamu_id],
+  );
+  return orders.filter((order) => !wasPaidBefore(order, payment));
+}
+
 /** Where the dishes stand that were ordered with these. */
-async function readWhereMoved(orderIds: readonly string[]): Promise<Pick<Claim, 'orders' | 'isHere'>> {
+async function readWhereMoved(
+  orderIds: readonly string[],
+): Promise<Pick<Claim, 'orders' | 'isHere'> & { dishes: string[] }> {
   const lines = await query<{ order_id: string; id: string | null }>(
     `SELECT orders.id AS order_id, order_items.id FROM orders
      LEFT JOIN order_items ON order_items.order_id = orders.id WHERE orders.id IN (${marks(orderIds)})`,
@@ -48,16 +81,17 @@ async function readWhereMoved(orderIds: readonly string[]): Promise<Pick<Claim, 
   );
   const found = new Set(lines.map(({ order_id }) => order_id));
   // What has come there from elsewhere is another guest's.
-  const dishes = lines.flatMap(({ id }) => (id && isFirstOfFamily(id) ? familyOf(id) : []));
+  const own = lines.flatMap(({ id }) => (id && isFirstOfFamily(id) ? familyOf(id) : []));
+  const dishes = [...new Set(own)];
   const orders = await query<OrderRow>(
     `SELECT * FROM orders WHERE id IN (
        SELECT barang.order_id FROM json_each(?) AS menu
        JOIN order_items AS barang ON ${inFamilySql('barang.id', 'menu.value')}
        WHERE COALESCE(barang.cancelled, 0) = 0)
      ORDER BY created_at, id`,
-    [JSON.stringify([...new Set(dishes)])],
+    [JSON.stringify(dishes)],
   );
-  return { orders, isHere: orderIds.length > 0 && orderIds.every((id) => found.has(id)) };
+  return { orders, isHere: orderIds.length > 0 && orderIds.every((id) => found.has(id)), dishes };
 }
 
 export const isFor = ({ orders }: Claim, orderId: string) => orders.some(({ id }) => id === orderId);

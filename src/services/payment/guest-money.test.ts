@@ -2,14 +2,18 @@ import { beforeEach, expect, test } from 'vitest';
 import { keepCart, NOBODY, payCart, startSale } from '#test/cashier';
 import { keepFilesInMemory } from '#test/files';
 import { cartOf, type Counter } from '#test/sale';
+import { approvalBy } from '#test/accounts';
 import { getFirst, run } from '@/db/database';
+import { formatRupiah } from '@/lib/money/money';
 import type { PembayaranTamu } from '@/lib/order/guest-payment';
 import { serverNowIso } from '@/lib/server-clock';
 import { satukanTagihan } from '@/services/bills/bill-orders';
 import { gabungBillSemua } from '@/services/bills/merge-bills';
 import { bayarSebagian } from '@/services/bills/pay-part';
+import { tolakBarang } from '@/services/bills/reject-item';
 import { listReceivables, recordReceivablePayment } from '@/services/cash/receivables';
 import { resumeOrderToCart } from '@/services/order/bill/resume-order';
+import { cancelOrder } from '@/services/order/undo/cancel-void';
 import { useAppStore } from '@/stores/app.store';
 import { useCartStore } from '@/stores/cart.store';
 import { assessGuestPayment } from './assess-guest-payment';
@@ -55,6 +59,15 @@ async function divideOff(bill: Ordered, portions: number, jumlah = portions): Pr
     id,
     total: (await getFirst<{ total: number }>('SELECT total FROM orders WHERE id = ?', [id]))!.total,
   };
+}
+
+async function refuse(orderId: string, portions: number): Promise<void> {
+  const line = await getFirst<{ id: string }>(
+    'SELECT id FROM order_items WHERE order_id = ? AND quantity = ? AND cancelled = 0',
+    [orderId, portions],
+  );
+  const { owner: userId } = counter;
+  await tolakBarang(line!.id, 'Menu habis', { userId, approvedBy: approvalBy(userId) });
 }
 
 let count = 0;
@@ -285,6 +298,55 @@ test('what guests have paid too much goes back once, with the last part of their
   expect((await readGuestMoney(part.id, [payment]))?.amount).toBe(part.total);
   await take(part, BY_QRIS);
   expect((await readGuestMoney(bill.id, [payment]))?.amount).toBe(bill.total - part.total + 9000);
+});
+
+test.each<[string, (bill: Ordered) => Promise<unknown>]>([
+  ['refused the only dish', ({ id }) => refuse(id, 2)],
+  [
+    'joined a friend’s order to it, and refused the dish',
+    async ({ id }) => {
+      await order(1);
+      await satukanTagihan(id, counter.owner);
+      await refuse(id, 2);
+    },
+  ],
+  [
+    'called the order off',
+    ({ id: orderId }) =>
+      cancelOrder({
+        orderId,
+        userId: counter.owner,
+        approvedBy: approvalBy(counter.owner),
+        reason: 'Dapur tutup',
+      }),
+  ],
+])('money from a phone is there for what guests order besides, once staff have %s', async (_, callOff) => {
+  const bill = await order(2);
+  const payment = paid(bill.total, [bill]);
+  await callOff(bill);
+  const found = await getFirst<{ id: string }>("SELECT id FROM orders WHERE status = 'open'");
+  if (!found) {
+    expect(await assessGuestPayment(payment, null)).toMatchObject({ jenis: 'selesai' });
+    expect(await readGuestSurplus(payment.id, [payment])).toBe(bill.total);
+  }
+  const other = found ?? (await order(1));
+  const { total } = (await getFirst<{ total: number }>('SELECT total FROM orders WHERE id = ?', [other.id]))!;
+  expect(await readGuestSurplus(payment.id, [payment])).toBe(0);
+  const { text } = guestMoneyAdvice((await readGuestMoney(other.id, [payment]))!, total, true);
+  expect(text).toContain(`${formatRupiah(bill.total - total)} kembali ke tamu.`);
+  expect(await assessGuestPayment(payment, null)).not.toMatchObject({ jenis: 'selesai' });
+
+  // Whoever has taken cash for it all the same has taken too much.
+  await take({ ...bill, ...other }, { method: 'cash' });
+  expect(await readGuestSurplus(payment.id, [payment])).toBe(bill.total);
+});
+
+test('whoever has paid in cash, too, is for people to ask about, though more was called off since', async () => {
+  const bill = await order(2);
+  const part = await divideOff(bill, 2, 1);
+  await take(part, { method: 'cash' });
+  await refuse(bill.id, 1);
+  expect(await readGuestSurplus('b', [{ ...paid(bill.total, [bill]), id: 'b' }])).toBe(0);
 });
 
 test('money for a bill that was put on account belongs to the debt, until it is entered there', async () => {

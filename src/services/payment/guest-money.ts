@@ -107,15 +107,16 @@ export const guestSurplusQuery = (id: string, payments: readonly PembayaranTamu[
 
 /**
  * What goes back to the guests of a settled order, or to whoever made the payment, where QRIS took part in it with
- * less than they have paid.
+ * less than they have paid, or where all that they had paid for was called off.
  */
 export async function readGuestSurplus(id: string, listed: readonly PembayaranTamu[]): Promise<number> {
   const claims = togetherWith(id, await readClaims(listed));
   if (claims.some(isOpen)) return 0;
   const orders = ordersOf(claims);
   const taken = sum(await takenByQris(orders));
-  if (taken === 0 || orders.some(isRefused)) return 0;
-  const came = sum(claims.map(({ payment }) => guestMoneyOf(payment)));
+  if (orders.some(isRefused)) return 0;
+  const unused = taken > 0 ? claims : claims.filter(({ isFree }) => isFree);
+  const came = sum(unused.map(({ payment }) => guestMoneyOf(payment)));
   return Math.max(0, came - taken - (await leftOnAccount(orders)));
 }
 

@@ -49,7 +49,7 @@ export function GuestPaymentCard({
       <h2 className="text-judul font-tebal text-balance">{guestPaymentTitle(payment)}</h2>
       <p className="text-label text-tinta-2">
         {[code, hp].filter(Boolean).join(' · ')}
-        {isSaid && !selesai && ' · Periksa mutasi QRIS di aplikasi bank atau merchant dulu.'}
+        {isSaid && (!selesai || surplus > 0) && ' · Periksa mutasi QRIS di aplikasi bank atau merchant dulu.'}
       </p>
       {alasan && <p className="text-label font-tegas text-awas">{alasan}</p>}
       {selesai?.bon && (

@@ -1,13 +1,20 @@
 import { expect, test } from 'vitest';
 import { sheetsToCsv, toCsv } from './csv';
 
-test('an empty sheet says so, and fields keep what would end them', () => {
+test('an empty sheet says so, fields keep what would end them, and rupiah have no fractions', () => {
   const sheets = [
-    { nama: 'Ringkasan', baris: [{ Keterangan: 'Kopi, "susu"', Nilai: 1.5 }] },
+    {
+      nama: 'Ringkasan',
+      baris: [
+        { Keterangan: 'Kopi, "susu"', Nilai: 1.5 },
+        { Keterangan: 'HPP (Rp)', Nilai: 924_232_710.976 },
+      ],
+    },
+    { nama: 'Per Barang', baris: [{ Jumlah: 0.25, 'HPP (Rp)': -1234.5, Catatan: null }] },
     { nama: 'Per Hari', baris: [] },
   ];
   expect(sheetsToCsv(sheets)).toBe(
-    '\u{FEFF}RINGKASAN\nKeterangan,Nilai\n"Kopi, ""susu""",1.5\n\nPER HARI\nKeterangan\nTidak ada data pada rentang ini\n',
+    '\u{FEFF}RINGKASAN\nKeterangan,Nilai\n"Kopi, ""susu""",1.5\nHPP (Rp),924232711\n\nPER BARANG\nJumlah,HPP (Rp),Catatan\n0.25,-1234,\n\nPER HARI\nKeterangan\nTidak ada data pada rentang ini\n',
   );
 });
 

@@ -1,3 +1,4 @@
+import { roundRupiah } from './money/order-totals';
 import { toMilli } from './money/quantity';
 
 type Cell = string | number | null | undefined;
@@ -27,7 +28,8 @@ export function sheetsToCsv(sheets: readonly Sheet[]): string {
   const blocks = sheets.map((sheet) => {
     const rows = emptySheetRows(sheet);
     const names = Object.keys(rows[0]!);
-    const lines = [[sheet.nama.toUpperCase()], names, ...rows.map((row) => names.map((name) => row[name]))];
+    const cells = rows.map((row) => names.map((name) => wholeMoney(row, name)));
+    const lines = [[sheet.nama.toUpperCase()], names, ...cells];
     return lines.map((line) => line.map(csvField).join(',')).join('\n');
   });
   return `${BYTE_ORDER_MARK}${blocks.join('\n\n')}\n`;
@@ -37,6 +39,19 @@ export function sheetsToCsv(sheets: readonly Sheet[]): string {
 export function emptySheetRows({ baris }: Sheet): SheetRow[] {
   const rows = [...baris];
   return rows.length > 0 ? rows : [{ Keterangan: 'Tidak ada data pada rentang ini' }];
+}
+
+const IS_MONEY = /\(Rp\)/;
+
+/** Which numbers are money, their column says, or the first cell of their row. */
+export function isMoney(row: SheetRow, name: string): boolean {
+  return [name, Object.values(row)[0]].some((text) => IS_MONEY.test(String(text)));
+}
+
+/** Where a comma parts the decimals, office programs take a text's point for one that parts thousands. */
+function wholeMoney(row: SheetRow, name: string): Cell {
+  const value = row[name];
+  return typeof value === 'number' && isMoney(row, name) ? roundRupiah(value) : value;
 }
 
 /** Sums of measured goods have noise behind the third decimal, as 0.30000000000000004. */

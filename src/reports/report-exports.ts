@@ -1,4 +1,5 @@
 import { toCsv } from '@/lib/csv';
+import { roundRupiah } from '@/lib/money/order-totals';
 import { wibDaysOf } from '@/lib/report-period';
 import type { PromoUsage } from '@/services/customers/promo.service';
 import type { SavedFile } from '@/services/device/backup-folder';
@@ -49,7 +50,8 @@ export async function exportPromoCsv(
   savedBy: string,
 ): Saved {
   const rows = await promoUsageRows(query, given);
-  const text = toCsv(rows, ['tanggal', 'nama_promo', 'tipe_promo', 'jumlah_pemakaian', 'total_diskon']);
+  const whole = rows.map((row) => ({ ...row, total_diskon: roundRupiah(row.total_diskon) }));
+  const text = toCsv(whole, ['tanggal', 'nama_promo', 'tipe_promo', 'jumlah_pemakaian', 'total_diskon']);
   return saveCsvToDocuments(text, `${exportFileName('promo', query)}.csv`, savedBy);
 }
 

@@ -1,5 +1,5 @@
 import type { CellObject, WorkSheet } from '@e965/xlsx';
-import { emptySheetRows, sheetNumber, sheetsToCsv, type Sheet, type SheetRow } from '@/lib/csv';
+import { emptySheetRows, isMoney, sheetNumber, sheetsToCsv, type Sheet, type SheetRow } from '@/lib/csv';
 
 export type SheetFormat = 'xlsx' | 'csv';
 
@@ -13,7 +13,6 @@ const LONGEST_TEXT = 32_767;
 /** In characters; a longer text runs on where nothing stands beside it. */
 const WIDEST_COLUMN = 50;
 const GROUPED = '#,##0';
-const IS_MONEY = /\(Rp\)/;
 
 export async function buildSheetFile(sheets: readonly Sheet[], format: SheetFormat): Promise<Blob> {
   const content = format === 'csv' ? sheetsToCsv(sheets) : await buildXlsxWorkbook(sheets);
@@ -36,14 +35,13 @@ async function buildXlsxWorkbook(sheets: readonly Sheet[]): Promise<ArrayBuffer>
   return write(book, { type: 'array', bookType: 'xlsx', compression: true }) as ArrayBuffer;
 }
 
-/** Amounts get their thousands parted. Which numbers are money, their column says, or the first cell of their row. */
+/** Amounts get their thousands parted. */
 function cellOf(row: SheetRow, name: string): CellObject | null {
   const value = row[name] ?? null;
   if (typeof value === 'string') return { t: 's', v: value.slice(0, LONGEST_TEXT) };
   if (value === null) return null;
   const v = sheetNumber(value);
-  const isGrouped =
-    Number.isInteger(v) || [name, Object.values(row)[0]].some((text) => IS_MONEY.test(String(text)));
+  const isGrouped = Number.isInteger(v) || isMoney(row, name);
   return { t: 'n', v, ...(isGrouped ? { z: GROUPED } : {}) };
 }
 

@@ -7,6 +7,9 @@ import { readSetting } from '@/db/settings';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import { saveOrder } from '@/services/order/pay/save-paid';
 import { resetSync } from './reset-sync';
+import { deleteLocalData } from '@/services/device/reset-perangkat.service';
+import { postStockOpname } from '@/services/stock/opname';
+import { recordStockMutation } from '@/services/stock/stock';
 import { syncNow } from './sync.service';
 
 test('everything of this tablet is sent once more, and nothing that another has gone on with', async () => {
@@ -36,5 +39,26 @@ test('everything of this tablet is sent once more, and nothing that another has 
     counted,
   ]);
   expect(await query('SELECT is_dirty FROM orders')).toEqual([{ is_dirty: 0 }]);
+  await server.close();
+});
+
+test('what was counted is still there once the tablet has got its data anew', async () => {
+  const server = await openConnectedTablet();
+  const { records } = server.business.sync;
+  const { owner: userId, outlet } = await openCounter();
+  records.store('inventory_materials', { id: 'gula', name: 'Gula', unit: 'kg' });
+  await syncNow(true);
+  await recordStockMutation({ materialId: 'gula', type: 'purchase', quantity: 100, userId });
+  const items = [{ materialId: 'gula', qtySistem: 100, qtyFisik: 95 }];
+  await postStockOpname({ sesiId: 'hitungan', userId, items });
+  await syncNow(true);
+
+  await deleteLocalData({ userId, outletId: outlet.id });
+  await connectTablet(ALAMAT_SERVER_BAWAAN);
+  for (const times of [1, 2]) {
+    expect(await syncNow(true), `sync ${times}`).toMatchObject({ success: true });
+    expect(await query('SELECT quantity FROM outlet_stocks')).toEqual([{ quantity: 95 }]);
+    expect(records.rows('stock_mutations')).toHaveLength(2);
+  }
   await server.close();
 });

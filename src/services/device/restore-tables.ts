@@ -5,6 +5,7 @@ import { isDeviceLocalSetting } from '@/lib/backup/device-local-settings';
 import type { PayloadRow } from '@/lib/backup/payload';
 import { restoredOrdersStatement } from '@/services/kitchen/adoption';
 import { BACKUP_TABLES } from './backup-tables';
+import { FILE_AND_SYNC_TABLES } from './unsent-counts';
 
 /** The restored rows name others that nobody has. Nothing was changed. */
 export class GalatCadanganTakUtuh extends Error {
@@ -18,16 +19,6 @@ export interface BackupRows {
   read: (table: string, from: number | null) => Promise<{ rows: PayloadRow[]; next: number | null }>;
 }
 
-/** What the tablet knows of files and syncs: true no more once other data takes its place. */
-const ALWAYS_EMPTIED = [
-  'backup_log',
-  'sync_log',
-  'potongan_dilepas',
-  'nota_pusat',
-  'meja_lama',
-  'baris_pusat',
-  'hitungan_stok',
-];
 /** What the server has told since the backup, and couldn't come in yet, comes once more: the restored stock lacks it. */
 const TOLD_AGAIN: BatchStatement = {
   statement: `DELETE FROM tarikan_tertunda WHERE pertama > COALESCE(
@@ -54,7 +45,7 @@ export async function replaceTablesFromBackup(source: BackupRows): Promise<void>
     );
     await runBatch([
       ...guards.map(({ name }) => ({ statement: `DROP TRIGGER "${name}"` })),
-      ...[...ALWAYS_EMPTIED, ...restored.toReversed()].map((table) =>
+      ...[...FILE_AND_SYNC_TABLES, ...restored.toReversed()].map((table) =>
         table === 'app_settings'
           ? {
               statement: 'DELETE FROM app_settings WHERE key NOT IN (SELECT value FROM json_each(?))',

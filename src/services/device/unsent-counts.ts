@@ -18,11 +18,22 @@ export interface OutletUnsentCounts extends UnsentCounts {
   outletLain: number;
 }
 
+/** What the tablet knows of files and syncs: true no more once other data takes its place. */
+export const FILE_AND_SYNC_TABLES = [
+  'backup_log',
+  'sync_log',
+  'potongan_dilepas',
+  'nota_pusat',
+  'meja_lama',
+  'baris_pusat',
+  'hitungan_stok',
+] as const satisfies readonly TableName[];
+
 /** What goes when the tablet's own data is deleted: every row, of every outlet. */
 export const LOCAL_DATA_TABLES = [
+  ...FILE_AND_SYNC_TABLES,
   'order_item_modifiers',
   'order_discounts',
-  'potongan_dilepas',
   'order_payments',
   'order_items',
   'refund_items',
@@ -36,8 +47,6 @@ export const LOCAL_DATA_TABLES = [
   'supplier_payments',
   'shifts',
   'stock_mutations',
-  'sync_log',
-  'backup_log',
 ] as const satisfies readonly TableName[];
 
 /** What may be lost then, if the server doesn't have it. */

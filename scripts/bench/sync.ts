@@ -9,7 +9,6 @@ import { tellAnswers, tellCount, tellRatio } from './tell';
 
 const ORDERS = 100_000;
 const PRODUCTS = 5000;
-const WATCHED_MS = 5000;
 
 /** A tablet that connects to a business with a long history, while its cashier goes on selling. */
 export async function benchSync(page: Page, server: CentralServer): Promise<void> {
@@ -17,20 +16,16 @@ export async function benchSync(page: Page, server: CentralServer): Promise<void
   fillServer(server);
   const quiet = await timePayments(page);
   const idle = await memoryOf(page);
-  const pulls = () => server.calls.filter(({ path }) => path.endsWith('/sync/pull')).length;
   await linkTo(server, page);
-  // The first answer brings the products, those after it the orders.
-  while (pulls() < 2) await page.waitForTimeout(50);
   const start = performance.now();
-  const before = pulls();
   const busy = await timePayments(page);
   const more = (await memoryOf(page)) - idle;
-  await page.waitForTimeout(WATCHED_MS);
-  const orders = (pulls() - before) * server.business.sync.pageSize;
+  // What follows the news.
+  while (!server.calls.some(({ path }) => path.endsWith('/setelan-tablet'))) await page.waitForTimeout(50);
   const seconds = (performance.now() - start) / 1000;
   tellRatio('payment during the first pull', busy, quiet, 2);
   tellCount('memory during the first pull', more, ' MB more', '300 MB');
-  tellCount('orders pulled in a second', orders / seconds);
+  tellCount('orders pulled in a second', ORDERS / seconds);
   await page.evaluate(() => (location.hash = '/pos'));
   await page.locator('[data-menu]').first().waitFor();
   tellAnswers('tap during the first pull, 4 × slower', await timeTaps(page, await slowDown(page)), 50);

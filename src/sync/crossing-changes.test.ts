@@ -1031,13 +1031,12 @@ test('a discount that was saved anew with a payment doesn’t stay behind when t
   expect(await query('SELECT order_id FROM order_discounts')).toEqual([{ order_id: 'baru' }]);
 });
 
-test.each<[string, string, number, { given: unknown[]; notices: number }]>([
-  ['is given there', 'open', 1, { given: [{ order_id: 'lain', amount: 500 }], notices: 0 }],
-  ['is told of where that one was paid', 'paid', 1, { given: [], notices: 1 }],
-  ['is told of, too, where both come at once', 'paid', 500, { given: [], notices: 1 }],
+test.each<[string, string, { given: unknown[]; notices: number }]>([
+  ['is given there', 'open', { given: [{ order_id: 'lain', amount: 500 }], notices: 0 }],
+  ['is told of where that one was paid', 'paid', { given: [], notices: 1 }],
 ])(
   'what is taken off a bill here, while others join it to the next, %s',
-  async (_, status, pageSize, { given, notices }) => {
+  async (_, status, { given, notices }) => {
     const { records } = server.business.sync;
     storeBill();
     records.store('orders', {
@@ -1058,8 +1057,6 @@ test.each<[string, string, number, { given: unknown[]; notices: number }]>([
     records.change('orders', 'nota', { status: 'cancelled', void_reason: joined, updated_at: nowIso() });
     records.store('order_items', { ...tea, id: portionId(tea, [], 'lain'), order_id: 'lain' });
     records.change('orders', 'lain', { status, subtotal: 14_000, total: 14_000, updated_at: nowIso() });
-    // The two bills come one by one, or together.
-    server.business.sync.pageSize = pageSize;
     await sync();
     expect(await query('SELECT order_id, amount FROM order_discounts')).toEqual(given);
     expect(await listKeptNotices()).toHaveLength(notices);
@@ -1273,84 +1270,27 @@ test('when a bill was changed here is told by the server’s clock, though this 
   expect(Date.parse(ahead()) - Date.parse(String(updated_at))).toBeLessThan(60_000);
 });
 
-test('what another tablet has changed of a guest stays, though a long list had broken off before it', async () => {
-  const { sync: state } = server.business;
+test('what another tablet changes of a guest while the server answers slowly stays, and sales don’t wait for it', async () => {
+  const { records } = server.business.sync;
   const { owner: userId, outlet } = counter;
   const guest = { outletId: outlet.id, userId };
   const id = await saveCustomer({ ...guest, id: null, name: 'Budi' });
   await sync(2);
-  for (const name of ['Ani', 'Sri']) {
-    state.records.store('customers', {
-      id: name,
-      outlet_id: outlet.id,
-      name,
-      created_at: '',
-      updated_at: '',
-    });
-  }
-  state.pageSize = 1;
-  let answers = 0;
-  await syncNow(true, (step) => {
-    if (step === 'connect') answers += 1;
-    if (answers === 1) void server.disturb('/api/v1/mobile/sync/pull', 'cut off');
-  });
-  state.records.change('customers', id, { address: 'Jl. Melati' });
   await saveCustomer({ ...guest, id, phone: '0812' });
-  await sync();
-  expect(state.records.find('customers', id)?.data).toMatchObject({ address: 'Jl. Melati', phone: '0812' });
-});
-
-test('what another tablet changes of a guest while a long list comes slowly stays', async () => {
-  const { sync: state } = server.business;
-  const { owner: userId, outlet } = counter;
-  const guest = { outletId: outlet.id, userId };
-  const id = await saveCustomer({ ...guest, id: null, name: 'Budi' });
-  await sync(2);
-  const other = { outlet_id: outlet.id, created_at: '', updated_at: '' };
-  for (const name of ['Ani', 'Sri']) state.records.store('customers', { ...other, id: name, name });
-  state.pageSize = 1;
-  await saveCustomer({ ...guest, id, phone: '0812' });
-  let answers = 0;
+  await saveOrder(cashSale(counter, await cartOf(1)));
+  const now = performance.now.bind(performance);
+  const clock = vi.spyOn(performance, 'now');
+  // Each answer takes half a minute: nobody waits for a third one.
   await syncNow(true, (step) => {
-    if (step === 'connect') answers += 1;
-    if (step !== 'connect' || answers !== 2) return;
-    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60_000 });
-    state.records.change('customers', id, { address: 'Jl. Melati' });
+    if (step !== 'connect') return;
+    clock.mockImplementation(() => now() + 30_000);
+    records.change('customers', id, { address: 'Jl. Melati' });
   });
-  vi.useRealTimers();
-  await sync();
-  expect(state.records.find('customers', id)?.data).toMatchObject({ address: 'Jl. Melati', phone: '0812' });
-});
-
-test('a dish that came for a bill in the middle of a long list stays, though only the bill’s change gets through since', async () => {
-  const { sync: state } = server.business;
-  const { records } = state;
-  storeBill();
-  await sync();
-  const other = { outlet_id: counter.outlet.id, order_type: 'takeaway', status: 'open' };
-  for (const id of ['lain', 'lain-2']) {
-    records.store('orders', { ...other, id, local_order_number: id });
-  }
-  const dish = { name: 'Mie', quantity: 1, unit_price: 5000, subtotal: 5000 };
-  records.store('order_items', { id: 'mie', order_id: 'nota', ...dish });
-  records.change('orders', 'nota', {});
-  state.pageSize = 1;
-  let answers = 0;
-  await syncNow(true, (step) => {
-    if (step === 'connect') answers += 1;
-    if (answers === 1) records.change('orders', 'nota', { customer_name: 'Budi' });
-  });
-  void server.disturb('/api/v1/mobile/sync/pull', 'answer lost');
-  await syncNow(true);
-  const { items, potonganDimuat } = await resumeOrderToCart('nota');
-  items[0]!.quantity = 2;
-  const totals = calculateOrderTotals(items, counter.outlet);
-  await updateOpenOrder('nota', items, totals, null, { userId: counter.owner, potonganDimuat });
-  void server.disturb('/api/v1/mobile/sync/pull', { status: 502 });
-  await syncNow(true);
-  await sync(2);
-  const dishes = [{ name: 'Mie' }, { name: 'Teh' }, { name: 'Teh' }];
-  expect(await query('SELECT name FROM order_items ORDER BY name')).toEqual(dishes);
+  clock.mockRestore();
+  expect(records.rows('orders')).toHaveLength(1);
+  await vi.waitFor(() =>
+    expect(records.find('customers', id)?.data).toMatchObject({ address: 'Jl. Melati', phone: '0812' }),
+  );
 });
 
 test('a deposit that was paid back stays so, and who has served its dishes since hears what is missing', async () => {
@@ -1460,7 +1400,6 @@ test('a dish that moved to another bill stays there when its old bill can only b
   records.change('order_items', 'mie', { order_id: 'lain' });
   records.change('orders', 'nota', { status: 'paid' });
   records.store('orders', { id: 'lain', local_order_number: 'B-2', order_type: 'takeaway', status: 'open' });
-  state.pageSize = 1;
   await sync();
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 5 * 60_000 });
   await sync();

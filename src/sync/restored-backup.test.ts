@@ -131,18 +131,7 @@ test('what waited to come in when the backup was made, and is no longer told, co
   const cash = "SELECT amount FROM cash_mutations WHERE id = 'kas'";
   expect(await query(cash)).toEqual([{ amount: 5000 }]);
   await restore();
-  // What has come by the time the network goes doesn't come once more.
-  server.business.sync.pageSize = 1;
-  const path = '/api/v1/mobile/sync/pull';
-  const asked = () =>
-    server.calls.filter((call) => call.path === path).map((call) => call.query.get('since'));
-  const loseNext = (step: string) => void (step === 'connect' && server.disturb(path, { status: 500 }));
-  expect(await syncNow(true, loseNext)).toMatchObject({ success: false });
-  const [from, lost] = asked().slice(-2);
-  expect(lost).not.toBe(from);
-  const before = asked().length;
   expect(await syncNow(true)).toMatchObject({ success: true });
-  expect(asked()[before]).toBe(lost);
   expect(await query(cash)).toEqual([{ amount: 5000 }]);
 });
 

@@ -3,7 +3,7 @@ import { listQuarantineGroups } from '@/services/device/quarantine-decisions';
 import { listRejectedProposals } from './pull/decisions';
 import { readPullHoldStatus } from './pull/held-rows';
 import { listPendingPulls } from './pull/pending';
-import { LIST_UNFINISHED_TEXT, REFERENCE_MISSING_TEXT } from './ground/pending-texts';
+import { REFERENCE_MISSING_TEXT } from './ground/pending-texts';
 import { listFailedPushOrders, listFailedPushRows } from './push/refusals';
 import { nameRows } from './row-names';
 
@@ -15,8 +15,6 @@ export const stuckDataQuery = (outletId: string) =>
     queryFn: () => readStuckData(outletId),
   });
 
-const ON_THEIR_WAY = [REFERENCE_MISSING_TEXT, LIST_UNFINISHED_TEXT];
-
 /** Everything that has come to a halt between this tablet and the central server. */
 async function readStuckData(outletId: string) {
   const proposals = await listRejectedProposals();
@@ -26,6 +24,6 @@ async function readStuckData(outletId: string) {
     proposals: await nameRows(proposals.map((one) => ({ ...one, baris_id: one.barisId }))),
     held: await readPullHoldStatus(),
     quarantine: await listQuarantineGroups(),
-    pendingPulls: (await listPendingPulls()).filter(({ pesan }) => !ON_THEIR_WAY.includes(pesan)),
+    pendingPulls: (await listPendingPulls()).filter(({ pesan }) => pesan !== REFERENCE_MISSING_TEXT),
   };
 }

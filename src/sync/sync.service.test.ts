@@ -17,7 +17,6 @@ import { saveOrder } from '@/services/order/pay/save-paid';
 import { createStockTransfer } from '@/services/stock/transfer.service';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
-import { wantWholeMastersStatement } from './ground/whole-masters';
 import { SENDING_STEP } from './push/push.service';
 import type { PushRecord } from './push/units';
 import { forgetUnfinishedRun, unfinishedRunQuery } from './sync-status';
@@ -125,7 +124,6 @@ test('options and bundle contents that are taken away here reach the server, tho
   await syncNow(true);
   await runBatch(modifierLinkStatements('kopi', ['es'], ['gula', 'es']));
   await saveBundleComponents('sarapan', [{ child_item_id: 'roti', quantity: 2 }], await userOf('owner'));
-  await runBatch([wantWholeMastersStatement()]);
   expect(await syncNow(true)).toMatchObject({ success: true });
   expect(proposals.get('menu_items:kopi')?.row.modifier_ids).toEqual(['es']);
   expect(proposals.get('menu_items:sarapan')?.row.bundle_items).toEqual([

@@ -73,6 +73,8 @@ let autoSync: ReturnType<typeof setInterval> | undefined;
 let syncWaiters: Waiter[] = [];
 let stageToNote: ReturnType<typeof setTimeout> | undefined;
 let stage = '';
+/** People who were changed here have waited for the server's next answer: they don't wait for another one. */
+let havePeopleWaited = false;
 
 /** What one run has come to, for those who wait for its end. */
 interface Run {
@@ -196,7 +198,10 @@ async function guardedRun(run: Run, now: number, onProgress?: SyncProgress): Pro
 async function runSteps(run: Run, outletId: string, onProgress: SyncProgress): Promise<SyncRunResult> {
   const pullStart = new Date();
   const pull = await tellTogether(() => pullFromServer(outletId, onProgress));
-  const joined = pull.success ? await readJoinedVersions(query) : '[]';
+  // Others may have changed them while the answer came.
+  const doPeopleWait = pull.isSlow === true && !havePeopleWaited;
+  havePeopleWaited = doPeopleWait;
+  const joined = pull.success && !doPeopleWait ? await readJoinedVersions(query) : '[]';
   if (pull.success) {
     answerWaiters(true, ({ step, setelah }) => step === 'fetched' && setelah < run.number);
   }
@@ -238,6 +243,7 @@ async function runSteps(run: Run, outletId: string, onProgress: SyncProgress): P
   void exchangeCoupons();
   await runBatch([settingUpsertStatement('last_sync_at', nowIso())]);
   run.hasSucceeded = true;
+  if (doPeopleWait && (await readJoinedVersions(query)) !== '[]') rerunRequest.abort();
   return { success: true, gambarBaru, ditahan: pull.ditahan ?? 0 };
 }
 

@@ -88,7 +88,6 @@ export class Day {
     );
     const { sync } = this.business;
     sync.moneyWins = this.random(4) > 0;
-    sync.pageSize = [500, 30, 7][this.random(3)]!;
     if (this.random(4) === 0) sync.overrule = this.#refuseSome;
     this.counters = openCounters(stage, seed, this.business, this.#world, this.dishes);
     if (this.counters.some(({ joins }) => joins)) sync.overrule ??= refuseUnknownDishes(this.business);

@@ -63,11 +63,6 @@ export async function joinPulledBills(
   return refused;
 }
 
-/** Bills that are new here, and that concern no other one. */
-export async function rememberArrivedBills({ arrived }: PulledBills, pulled: PulledTables): Promise<void> {
-  if (arrived.size > 0) await background.runBatch(arrivedStatements(arrived, copiesOf(pulled)));
-}
-
 const arrivedStatements = (arrived: ReadonlySet<string>, servers: ReadonlyMap<string, BillCopy>) =>
   [...servers]
     .filter(([id]) => arrived.has(id))

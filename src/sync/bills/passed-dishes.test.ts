@@ -35,7 +35,7 @@ test.each([
     const dish = { id: TEA, order_id: 'nota', name: 'Teh', quantity: 1 };
     await noteUnpaidDishes({ orders: [order], order_items: [dish] });
     await execute(meanwhile);
-    await followPassedDishes({}, true);
+    await followPassedDishes({});
     expect((await listKeptNotices()).map(({ judul }) => judul)).toEqual(notices);
   },
 );
@@ -47,8 +47,8 @@ test.each([
   await execute("UPDATE orders SET is_dirty = 1 WHERE id = 'nota'");
   const order = { id: 'nota', status, local_order_number: 'K1-1' };
   const dish = { id: TEA, order_id: 'nota', name: 'Teh', quantity: 1 };
-  await followPassedDishes({ orders: [order], order_items: [dish] }, true);
+  await followPassedDishes({ orders: [order], order_items: [dish] });
   await execute('UPDATE orders SET is_dirty = 0');
-  await followPassedDishes({}, true);
+  await followPassedDishes({});
   expect(await listKeptNotices()).toHaveLength(notices);
 });

@@ -25,14 +25,13 @@ interface PassedDish {
  * bill of its own once it hears of the money, leave it on the paid one, or take it for one that was removed here. But
  * for the first, somebody has to be told.
  */
-export async function followPassedDishes(tables: PulledTables, isLastPart: boolean): Promise<void> {
+export async function followPassedDishes(tables: PulledTables): Promise<void> {
   const stored = await readWaiting();
   const late = await findLateDishes(tables);
   const waiting = withDishes(stored, late);
   if (waiting.length === 0) return;
   const unsent = await existingAmong('orders', waiting, ({ order }) => order.id, 'is_dirty = 1');
-  // The bill that holds it may still come with the next part.
-  const isOver = ({ order }: PassedDish) => isLastPart && !unsent.has(order.id);
+  const isOver = ({ order }: PassedDish) => !unsent.has(order.id);
   const paid = JSON.stringify(waiting.map(({ order }) => order.id));
   const billed = await existingAmong(
     'order_items',

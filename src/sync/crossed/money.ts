@@ -19,27 +19,23 @@ const CENTS = 1;
 /**
  * Money that moved on two tablets before either could know of the other. Both tell it once, and name the same drawer,
  * so that nobody puts it right twice. What there can be only once stands here already: the other is seen in the answer.
- * The rest is looked for once a long list has come whole.
  */
-export async function tellCrossedMoney(
-  { loyalty_birthday_claims: claims = [], refunds = [], orders = [] }: PulledTables,
-  isLastPart: boolean,
-): Promise<void> {
+export async function tellCrossedMoney({
+  loyalty_birthday_claims: claims = [],
+  refunds = [],
+  orders = [],
+}: PulledTables): Promise<void> {
   const hasNews = await writeChecked(
     async (read) => {
       const since = new Date(Date.now() - 2 * DAY_MS).toISOString();
       const found = await Promise.all(
         [
-          ...(isLastPart
-            ? [
-                overpaidDebts,
-                overpaidSuppliers,
-                overusedVouchers,
-                uncountedCash,
-                doubledDeposits,
-                doubledRefunds,
-              ]
-            : []),
+          overpaidDebts,
+          overpaidSuppliers,
+          overusedVouchers,
+          uncountedCash,
+          doubledDeposits,
+          doubledRefunds,
           doubledBirthdays(claims),
           doubledReturns(refunds, orders),
         ].map((find) => find(read, since)),

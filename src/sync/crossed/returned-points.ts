@@ -8,7 +8,6 @@ import { nowIso } from '@/lib/time';
 import { readPointFacts, tierUpdateStatements, type PointFacts } from '@/services/customers/loyalty-points';
 import type { PulledTables } from '@/sync/ground/statement';
 import { lately } from './returned-goods';
-import { wantWholeMastersStatement } from '@/sync/ground/whole-masters';
 
 const UNDONE = ['refund', 'void'];
 
@@ -39,10 +38,7 @@ export async function giveBackPoints({ loyalty_point_logs: changes = [] }: Pulle
       return Promise.all(sales.map(async (sale) => ({ sale, facts: await readPointFacts(read, sale) })));
     },
     (sales) => ({
-      statements:
-        sales.length > 0
-          ? [...sales.flatMap(({ sale, facts }) => backStatements(sale, facts)), wantWholeMastersStatement()]
-          : null,
+      statements: sales.length > 0 ? sales.flatMap(({ sale, facts }) => backStatements(sale, facts)) : null,
       result: undefined,
     }),
     background,

@@ -3,8 +3,6 @@ export const PARENT_MISSING_TEXT = 'induknya belum ada di perangkat ini';
 export const WAITING_FOR_PUSH_TEXT = 'menunggu kiriman perangkat ini';
 /** The row is here already, only without the row that it belongs to, such as a debt without its order. */
 export const REFERENCE_MISSING_TEXT = 'menunggu data yang disebutnya';
-/** The order came in the middle of a long list, whose end may tell more of it. */
-export const LIST_UNFINISHED_TEXT = 'menunggu sisa daftar dari pusat';
 export const SERVER_COPY_APPLIED_TEXT = 'salinan pusat diterapkan';
 
 export const pendingRowUnit = (table: string, rowId: string) => `baris:${table}:${rowId}`;

@@ -1,7 +1,6 @@
 import { query, runBatch } from '@/db/background';
 import type { Tables } from '@/db/rows';
 import { askServer } from '@/services/central/ask-server';
-import { wantWholeMastersStatement } from '@/sync/ground/whole-masters';
 import { judgement } from './transfers';
 
 export const MAX_IMAGE_ACTION_ATTEMPTS = 3;
@@ -30,8 +29,6 @@ export async function flushImageActionQueue(): Promise<void> {
       isDone
         ? { statement: `DELETE FROM gambar_antrian ${which}`, values }
         : { statement: `UPDATE gambar_antrian SET percobaan = percobaan + 1 ${which}`, values },
-      // Until now the item's photos have stayed as they were here.
-      wantWholeMastersStatement(),
     ]);
   }
 }

@@ -9,7 +9,6 @@ import { files } from '@/platform/files';
 import { askServer, type ServerAnswer } from '@/services/central/ask-server';
 import { deleteExpensePhotoFile } from '@/services/cash/expense-photo';
 import { antrikanNiatGambar } from '@/services/menu/menu-photos';
-import { wantWholeMastersStatement } from '@/sync/ground/whole-masters';
 import { isResting, judgement, transferPictures } from './transfers';
 
 const MAX_MENU_IMAGE_ATTEMPTS = 3;
@@ -73,9 +72,7 @@ function uploadedStatements(
         ON CONFLICT DO NOTHING`,
       values: [newId(), photo.item_id, id, nowIso(), photo.id],
     },
-    // An earlier answer was lost, and a pull has brought the photo as the server's. Which one stands for the dish
-    // is known to that copy alone.
-    wantWholeMastersStatement('EXISTS (SELECT 1 FROM menu_images WHERE id = ? AND is_dirty = 0)', [id]),
+    // An earlier answer was lost, and a pull has brought the photo as the server's.
     { statement: 'DELETE FROM menu_images WHERE id = ? AND is_dirty = 0', values: [id] },
     updateQuietly('menu_images', photo.id, {
       ...stored,

@@ -16,7 +16,7 @@ import type { SyncProgress } from '@/sync/push/push.service';
 import { guestsWhoLeftStatements } from '@/services/order/ground/deposit';
 import { tellLostDeposits } from '@/sync/crossed/lost-deposits';
 import { correctNotices } from '@/sync/bills/correct-notices';
-import { joinPulledBills, rememberArrivedBills, type RefusedBills } from '@/sync/bills/join-pulled-bills';
+import { joinPulledBills, type RefusedBills } from '@/sync/bills/join-pulled-bills';
 import { noteLeftOutDishes } from '@/sync/bills/pulled-bills';
 import { joinPulledRows } from '@/sync/rows/join-pulled-rows';
 import { tellOutpaidDishes } from '@/sync/bills/outpaid-bills';
@@ -24,18 +24,19 @@ import { keepPaidLines, noteMovedPaidLines } from '@/sync/bills/paid-lines';
 import { followPassedDishes, noteUnpaidDishes } from '@/sync/bills/passed-dishes';
 import { tellCrossedMoney } from '@/sync/crossed/money';
 import { giveWayAfterRestore } from './after-restore';
+import type { PullCursor } from './cursor';
 import { takeOutDoubledReturns } from '@/sync/crossed/returned-goods';
 import { giveBackPoints } from '@/sync/crossed/returned-points';
 import { settleCrossedChanges } from '@/sync/crossed/halves';
 import { reconciliationDecisionStatements } from './decisions';
-import { keepsClosedPlaces, occupyTablesStatements, reopenPlacesWithGuests } from './floor';
+import { reopenPlacesWithGuests } from './floor';
 import { heldBillStatements, withHeldBills } from './held-bills';
 import { HELD_ROWS_KEY, type HeldPullRow, type RefusedUnit } from './held-rows';
-import { keptSumsStatements } from './kept-sums';
+import { keptDebtsStatements } from './kept-debts';
 import { noticeStatements } from './notices';
 import { applyPendingPulls, coverageOf, pendingPullStatements, rowsDirtyLocally } from './pending';
 import { planPull, type PullPlan } from './plan';
-import { readPullFacts, type PullFacts, type PullQuestion } from './pull-facts';
+import { readPullFacts, type PullFacts } from './pull-facts';
 import { unitAt, type PulledRow, type PullStatement } from '@/sync/ground/statement';
 import {
   checkPulledParents,
@@ -43,7 +44,6 @@ import {
   type CheckedTransactions,
 } from './transaction-parents';
 import { PLAIN_GUARD_TABLES, TRANSACTION_TABLE_SET, type TransactionTable } from './transaction-tables';
-import { gotSomeMastersStatements, gotWholeMastersStatement } from '@/sync/ground/whole-masters';
 import { discountsLeftBehindStatements, discountsOfKnownLines } from './order-children';
 import { withOrderNumber } from './orders';
 import { forgetRefusedPayments } from './refused-payments';
@@ -73,10 +73,10 @@ interface WrittenAnswer {
 export async function applyPullAnswer(
   outletId: string,
   answer: PulledRow,
-  question: PullQuestion,
+  cursor: PullCursor,
   onProgress?: SyncProgress,
 ): Promise<AppliedPull> {
-  const facts = await readPullFacts(outletId, answer, question);
+  const facts = await readPullFacts(outletId, answer, cursor);
   const plan = await look(facts, onProgress);
   const written = await write(facts, plan);
   await follow(facts);
@@ -98,27 +98,22 @@ async function write(facts: PullFacts, plan: PullPlan): Promise<WrittenAnswer> {
   const refused = await writePlan(plan);
   await keepPaidLines();
   await tellOutpaidDishes(facts.tables);
-  const bills = facts.isLastPart ? await joinBills(facts) : await meetBills(facts);
+  const bills = await joinBills(facts);
   await joinPulledRows(facts.tables);
-  await runBatch([
-    ...occupyTablesStatements(facts.tables.orders, facts.bills.arrived),
-    ...discountsLeftBehindStatements(facts.tables),
-    ...(await guestsWhoLeftStatements(query)),
-  ]);
+  await runBatch([...discountsLeftBehindStatements(facts.tables), ...(await guestsWhoLeftStatements(query))]);
   return { refused, bills };
 }
 
 /** What all that stands here by now means for money, goods and guests. */
-async function follow({ isLastPart, tables }: PullFacts): Promise<void> {
-  // Some of it is looked for once, not after each part of years of orders.
-  if (isLastPart) await tellLostDeposits();
-  await followPassedDishes(tables, isLastPart);
-  if (isLastPart) await correctNotices();
-  if (isLastPart) await forgetRefusedPayments();
+async function follow({ tables }: PullFacts): Promise<void> {
+  await tellLostDeposits();
+  await followPassedDishes(tables);
+  await correctNotices();
+  await forgetRefusedPayments();
   await takeOutDoubledReturns(tables);
   await giveBackPoints(tables);
-  if (isLastPart) await settleCrossedChanges();
-  await tellCrossedMoney(tables, isLastPart);
+  await settleCrossedChanges();
+  await tellCrossedMoney(tables);
 }
 
 /** What couldn't come in waits here, and the next answer begins after this one. */
@@ -127,7 +122,7 @@ async function keepBooks(
   plan: PullPlan,
   { refused, bills }: WrittenAnswer,
 ): Promise<AppliedPull> {
-  const { cursor, answer, tables, unfinished } = facts;
+  const { cursor, answer, tables } = facts;
   tellCounts(plan);
   const accepted = await keepWhatWaits(plan, refused);
   const held = await rememberHeldRows(plan, facts, refused, bills.refused);
@@ -135,10 +130,7 @@ async function keepBooks(
     console.info('[sync] kursor transaksi ditahan satu putaran karena ada baris master yang baru ditolak');
     cursor.hold();
   }
-  await cursor.passOver(
-    [tables, unfinished].flatMap(({ orders = [] }) => orders),
-    plan.transactions.checked.indukBelumAda,
-  );
+  await cursor.passOver(tables.orders ?? [], plan.transactions.checked.indukBelumAda);
   await cursor.passOver([], bills.indukBelumAda);
   await bringInOlderRows(plan, facts, [
     ...(accepted.get('orders') ?? []).map(({ id }) => textOf(id)),
@@ -192,12 +184,6 @@ async function joinBills({
   };
 }
 
-/** In the middle of a list, all that may concern a bill here waits. */
-async function meetBills({ bills, lists }: PullFacts): ReturnType<typeof joinBills> {
-  await rememberArrivedBills(bills, lists);
-  return { refused: new Map(), indukBelumAda: new Map() };
-}
-
 /** The server sends changed rows only once. Returns those that stand here now. */
 async function keepWhatWaits(plan: PullPlan, refused: readonly RefusedUnit[]): Promise<AcceptedRows> {
   const { checked, entries } = plan.transactions;
@@ -223,31 +209,20 @@ async function keepWhatWaits(plan: PullPlan, refused: readonly RefusedUnit[]): P
   return accepted;
 }
 
-/** Returns them. As long as master data is among them, all lists of it are wanted again. */
 async function rememberHeldRows(
   plan: PullPlan,
   facts: PullFacts,
   refused: readonly RefusedUnit[],
   refusedBills: RefusedBills,
 ): Promise<readonly HeldPullRow[]> {
-  const { tables, wantsWhole } = facts;
-  const { checked, dilepas } = plan.masters;
   const held = withHeldBills(heldAfter(plan, facts, refused), facts, refusedBills);
-  const hasReopened = await reopenPlacesWithGuests();
-  const isComplete =
-    !hasReopened &&
-    totalOf(checked.ditahan) === 0 &&
-    !held.some(({ tabel }) => !TRANSACTION_TABLE_SET.has(tabel)) &&
-    !(await keepsClosedPlaces(tables));
+  await reopenPlacesWithGuests();
   await runBatch([
     ...(held.length + facts.held.length > 0
       ? [settingUpsertStatement(HELD_ROWS_KEY, JSON.stringify(held))]
       : []),
-    ...(tables.users ? [await heldEmailsStatement(dilepas)] : []),
-    ...(wantsWhole && tables.menu_items
-      ? [gotWholeMastersStatement(isComplete)]
-      : gotSomeMastersStatements(isComplete)),
-    ...(await keptSumsStatements(facts.lists, !facts.answer.outlet)),
+    ...(facts.tables.users ? [await heldEmailsStatement(plan.masters.dilepas)] : []),
+    ...(await keptDebtsStatements(facts.lists)),
     ...heldBillStatements(facts, refusedBills),
   ]);
   if (refused.length > 0) {

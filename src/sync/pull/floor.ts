@@ -1,9 +1,9 @@
 import { query, runBatch } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
-import { refreshTableStatusStatement, UNPAID_STATUS_SQL } from '@/db/order-status';
+import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import { marks, upsertQuietly } from '@/db/statements';
 import { recordOf, textOf } from '@/lib/parse-object';
-import { type PulledRow, type PulledTables } from '@/sync/ground/statement';
+import type { PulledRow } from '@/sync/ground/statement';
 
 /** The drawing's ornaments, replaced as a whole. Without a list, they stay. */
 export function buildFloorOrnamentReplace(
@@ -38,20 +38,6 @@ export function buildFloorOrnamentReplace(
   ];
 }
 
-/** Whether guests still sit at a place that the server has closed: it can only follow them. */
-export async function keepsClosedPlaces(tables: PulledTables): Promise<boolean> {
-  for (const table of ['dining_rooms', 'dining_tables'] as const) {
-    const closed = (tables[table] ?? []).filter((place) => !(place.is_active ?? 1)).map(({ id }) => id);
-    if (closed.length === 0) continue;
-    const open = await query(
-      `SELECT 1 FROM ${table} WHERE is_active = 1 AND id IN (SELECT value FROM json_each(?)) LIMIT 1`,
-      [JSON.stringify(closed)],
-    );
-    if (open.length > 0) return true;
-  }
-  return false;
-}
-
 const CLOSED_WITH_GUESTS = {
   dining_tables: `is_active = 0 AND id IN (SELECT table_id FROM orders WHERE ${UNPAID_STATUS_SQL})`,
   dining_rooms: `is_active = 0 AND id IN (SELECT room_id FROM dining_tables
@@ -60,31 +46,19 @@ const CLOSED_WITH_GUESTS = {
 
 /**
  * Another tablet's bill can arrive after its table was taken off the plan: without the table nobody could find it and
- * take the money. Tells whether there was such a place.
+ * take the money.
  */
-export async function reopenPlacesWithGuests(): Promise<boolean> {
+export async function reopenPlacesWithGuests(): Promise<void> {
   const places = Object.entries(CLOSED_WITH_GUESTS);
   const found = await query(
     places.map(([table, condition]) => `SELECT 1 FROM ${table} WHERE ${condition}`).join(' UNION ALL '),
   );
-  if (found.length === 0) return false;
+  if (found.length === 0) return;
   await runBatch(
     places.map(([table, condition]) => ({
       statement: `UPDATE ${table} SET is_active = 1 WHERE ${condition}`,
     })),
   );
-  return true;
-}
-
-/** The tables may have come with an earlier part of a long list, when nobody here knew of the bill. */
-export function occupyTablesStatements(
-  orders: readonly PulledRow[] = [],
-  arrived: ReadonlySet<string>,
-): BatchStatement[] {
-  return orders
-    .filter(({ id, table_id }) => table_id && arrived.has(textOf(id)))
-    .map(({ table_id }) => refreshTableStatusStatement(textOf(table_id), null))
-    .map(({ statement, values }) => ({ statement: `${statement} AND status = 'available'`, values }));
 }
 
 /** The drawers that are open on the outlet's devices, replaced as a whole. Without a list, they stay. */

@@ -5,21 +5,16 @@ import { textOf } from '@/lib/parse-object';
 import { isWithin, nowIso } from '@/lib/time';
 import type { RefusedBills } from '@/sync/bills/join-pulled-bills';
 import type { PulledTables } from '@/sync/ground/statement';
-import { LIST_UNFINISHED_TEXT } from '@/sync/ground/pending-texts';
 import { unitKey } from '@/sync/ground/whole-units';
 import type { HeldPullRow } from './held-rows';
 import { entryStatement, pendingPullBackoffMs, removalOf } from './pending';
 import type { PullFacts } from './pull-facts';
 import { ORDER_CHILD_TABLES } from './transaction-tables';
 
-/**
- * A bill as the server has sent it, which it does only once: it couldn't be joined with what stands here, or waits for
- * the end of its list.
- */
+/** A bill as the server has sent it, which it does only once: it couldn't be joined with what stands here. */
 export interface HeldBill {
   id: string;
   rows: PulledTables;
-  /** None for those that only wait. */
   failures: number;
   /** The bill was paid here since, or comes anew: what was sent then counts no more. */
   isOver: boolean;
@@ -30,10 +25,7 @@ export interface HeldBill {
 const KIND = 'nota';
 const unitOf = (id: string) => unitKey({ table: 'orders', id });
 
-export async function readHeldBills(
-  { orders = [] }: PulledTables,
-  { retryAll, isLastPart }: { retryAll: boolean; isLastPart: boolean },
-): Promise<HeldBill[]> {
+export async function readHeldBills({ orders = [] }: PulledTables, retryAll: boolean): Promise<HeldBill[]> {
   const stored = await query<{
     id: string;
     isi: string;
@@ -48,14 +40,14 @@ export async function readHeldBills(
   const news = new Set(orders.map(({ id }) => id));
   return stored.map(({ id, isi, terakhir, gagal, isSettled }) => {
     const rests = isWithin(Date.now(), Date.parse(terakhir), pendingPullBackoffMs(gagal));
-    const isOver = news.has(id) || (gagal > 0 && isSettled !== 0);
+    const isOver = news.has(id) || isSettled !== 0;
     const { isi: rows } = JSON.parse(isi) as { isi: PulledTables };
     return {
       id,
       rows,
       failures: gagal,
       isOver,
-      isDue: isLastPart && !isOver && (retryAll || gagal === 0 || !rests),
+      isDue: !isOver && (retryAll || !rests),
     };
   });
 }
@@ -71,11 +63,8 @@ export function withRowsOf(bills: readonly HeldBill[], lists: PulledTables): Pul
   return { ...lists, ...(Object.fromEntries(added) as PulledTables) };
 }
 
-/** Keeps those that slipped this time or have to wait, and forgets those that have come in. */
-export function heldBillStatements(
-  { heldBills, lists, unfinished }: PullFacts,
-  refused: RefusedBills,
-): BatchStatement[] {
+/** Keeps those that slipped this time, and forgets those that have come in. */
+export function heldBillStatements({ heldBills, lists }: PullFacts, refused: RefusedBills): BatchStatement[] {
   const done = heldBills.filter(({ id, isOver, isDue }) => (isOver || isDue) && !refused.has(id));
   const failures = new Map(heldBills.map((bill) => [bill.id, bill.failures]));
   return [
@@ -89,17 +78,6 @@ export function heldBillStatements(
         pesan,
       }),
     ),
-    ...(unfinished.orders ?? []).map((order) => {
-      const id = textOf(order.id);
-      const content = { jenis: KIND, isi: rowsOf(id, unfinished) };
-      return entryStatement(unitOf(id), {
-        tabel: 'orders',
-        baris: id,
-        content,
-        gagal: 0,
-        pesan: LIST_UNFINISHED_TEXT,
-      });
-    }),
   ];
 }
 

@@ -11,7 +11,6 @@ import { PullCursor } from './cursor';
 import { contentFingerprint, HELD_ROWS_KEY, readPullHoldStatus, selectStillRejectedUnits } from './held-rows';
 import { reportPullRejections } from './held-rows-report';
 import type { PulledRow } from '@/sync/ground/statement';
-import { wantsWholeMasters } from '@/sync/ground/whole-masters';
 
 afterEach(() => vi.useRealTimers());
 
@@ -67,16 +66,6 @@ test('whatever this database refuses, and however much, the rest comes in', asyn
   expect((await readPullHoldStatus())?.ditolak.length).toBe(150);
   await pull({ customers: [{ id: 'sri', outlet_id: OUTLET_ID, name: 'Bu Sri' }] });
   expect(await query('SELECT id FROM customers')).toEqual([{ id: 'sri' }]);
-});
-
-test('a size that came before its dish is asked for again, whichever lists come meanwhile', async () => {
-  await openTestDatabase();
-  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-23T03:00:00Z') });
-  await pull({ item_variants: [{ id: 'besar', item_id: 'kopi', name: 'Besar', price: 1 }] });
-  await pull({ menu_items: [] });
-  expect(await wantsWholeMasters()).toBe(false);
-  vi.setSystemTime(new Date('2026-12-23T03:06:00Z'));
-  expect(await wantsWholeMasters()).toBe(true);
 });
 
 test('drawers that were closed elsewhere and ornaments that are gone go here too', async () => {
@@ -147,5 +136,5 @@ test('the server hears of refused rows once, of changes after five minutes, and 
 async function pull(tables: Record<string, PulledRow[]>): Promise<void> {
   const outlet = { id: OUTLET_ID, name: 'Pusat' };
   const answer = { ...tables, outlet, server_time: new Date().toISOString() };
-  await applyPullAnswer(OUTLET_ID, answer, { cursor: await PullCursor.read(), wantsWhole: false });
+  await applyPullAnswer(OUTLET_ID, answer, await PullCursor.read());
 }

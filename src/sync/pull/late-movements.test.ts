@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import * as background from '@/db/background';
 import { execute, query, run, runBatch } from '@/db/database';
-import { readSetting } from '@/db/settings';
 import { insertRow } from '@/db/statements';
 import { recallClockLead } from '@/lib/server-clock';
 import { nowIso } from '@/lib/time';
@@ -164,59 +163,6 @@ test('what is sold while the news of the stock is written stays sold', async () 
   expect(await query('SELECT quantity FROM outlet_stocks')).toEqual([{ quantity: 95 }]);
 });
 
-test('goods that the figure knew of before they came are not in stock twice', async () => {
-  const place = { outletId: counter.outlet.id, materialId: 'kopi', userId: counter.owner };
-  const bought = { material_id: 'kopi', outlet_id: counter.outlet.id, type: 'purchase', quantity: 100 };
-  const { records } = server.business.sync;
-  records.store('outlet_stocks', { id: 'stok', ...bought, quantity: 0 });
-  await syncNow(true);
-  server.business.sync.pageSize = 1;
-  for (const id of ['satu', 'dua', 'tiga']) {
-    records.store('stock_mutations', { ...bought, id, created_at: new Date().toISOString() });
-  }
-  let answers = 0;
-  void server.disturb('/api/v1/mobile/sync/push', { status: 500 });
-  await syncNow(true, (step) => {
-    if (step === 'connect') answers += 1;
-    if (step === 'connect' && answers === 2)
-      void runBatch(stockMovementStatements({ ...place, type: 'spoilage', quantity: -5 }));
-  });
-  expect(answers).toBeGreaterThan(2);
-  expect(await query('SELECT quantity FROM outlet_stocks')).toEqual([{ quantity: 295 }]);
-});
-
-test.each([
-  { why: 'the network goes', isDark: false },
-  { why: 'the tablet goes dark', isDark: true },
-])(
-  'goods whose figure was counted before they came themselves are counted once: $why',
-  async ({ isDark }) => {
-    const { outlet, owner: userId } = counter;
-    const bought = { material_id: 'kopi', outlet_id: outlet.id, type: 'purchase', quantity: 100 };
-    const { records } = server.business.sync;
-    records.store('outlet_stocks', { id: 'stok', ...bought, quantity: 0 });
-    await syncNow(true);
-    server.business.sync.pageSize = 1;
-    for (const id of ['satu', 'dua', 'tiga']) {
-      records.store('stock_mutations', { ...bought, id, created_at: new Date().toISOString() });
-    }
-    const place = await readSetting('pull_transaksi_since');
-    // After the first part of the list.
-    let answers = 0;
-    await syncNow(true, (step) => {
-      if (step === 'connect') answers += 1;
-      if (answers === 1) void server.disturb('/api/v1/mobile/sync/pull', 'cut off');
-    });
-    expect(await query('SELECT quantity FROM outlet_stocks')).toEqual([{ quantity: 300 }]);
-    if (isDark) await run("UPDATE app_settings SET value = ? WHERE key = 'pull_transaksi_since'", [place]);
-    void server.disturb('/api/v1/mobile/sync/pull', 'cut off');
-    const items = [{ materialId: 'kopi', qtySistem: 300, qtyFisik: 280 }];
-    await postStockOpname({ sesiId: 'hitungan', userId, items });
-    for (let time = 0; time < 3; time += 1) await syncNow(true);
-    expect(await query('SELECT quantity FROM outlet_stocks')).toEqual([{ quantity: 280 }]);
-  },
-);
-
 test.each(['elsewhere', 'elsewhere, and told of one by one', 'here'])(
   'goods that two counts have missed, and were moved %s, are taken back once for each',
   async (where) => {
@@ -252,35 +198,6 @@ test.each(['elsewhere', 'elsewhere, and told of one by one', 'here'])(
   },
 );
 
-test('who counts twice while a long list comes in counts what the list has already told once', async () => {
-  const { outlet, owner: userId } = counter;
-  const { sync } = server.business;
-  const bought = { material_id: 'kopi', outlet_id: outlet.id, type: 'purchase', quantity: 100 };
-  sync.records.store('outlet_stocks', { id: 'stok', ...bought, quantity: 0 });
-  await syncNow(true);
-  sync.pageSize = 1;
-  for (const id of ['satu', 'dua', 'tiga'])
-    sync.records.store('stock_mutations', { ...bought, id, created_at: new Date().toISOString() });
-  const stock = async () =>
-    (await query<{ quantity: number }>('SELECT quantity FROM outlet_stocks'))[0]!.quantity;
-  const count = async (sesiId: string, qtyFisik: number) =>
-    postStockOpname({ sesiId, userId, items: [{ materialId: 'kopi', qtySistem: await stock(), qtyFisik }] });
-  // The first part brings the figure, the others what it's made of.
-  let answers = 0;
-  await syncNow(true, (step) => {
-    if (step === 'connect') answers += 1;
-    if (answers === 1) void server.disturb('/api/v1/mobile/sync/pull', 'cut off');
-  });
-  expect(await stock()).toBe(300);
-  await count('pertama', 280);
-  void server.disturb('/api/v1/mobile/sync/push', { status: 500 });
-  await syncNow(true);
-  expect(await stock()).toBe(280);
-  await count('kedua', 275);
-  for (let time = 0; time < 3; time += 1) await syncNow(true);
-  expect(await stock()).toBe(275);
-});
-
 test('a sale that had arrived unheard leaves the stock once, though somebody counts before its copy has come', async () => {
   const { outlet, owner: userId } = counter;
   const { sync } = server.business;
@@ -295,7 +212,6 @@ test('a sale that had arrived unheard leaves the stock once, though somebody cou
     userId,
   } as const;
   await runBatch(stockMovementStatements(sale));
-  sync.pageSize = 1;
   for (const id of ['satu', 'dua'])
     sync.records.store('stock_mutations', {
       ...place,
@@ -308,11 +224,7 @@ test('a sale that had arrived unheard leaves the stock once, though somebody cou
   const [sent] = await query<{ id: string }>('SELECT * FROM stock_mutations');
   sync.records.store('stock_mutations', sent!);
   void server.disturb('/api/v1/mobile/sync/push', { status: 500 });
-  let answers = 0;
-  await syncNow(true, (step) => {
-    if (step === 'connect') answers += 1;
-    if (answers === 1) void server.disturb('/api/v1/mobile/sync/pull', 'cut off');
-  });
+  await syncNow(true);
   const [stock] = await query<{ quantity: number }>('SELECT quantity FROM outlet_stocks');
   const items = [{ materialId: 'kopi', qtySistem: stock!.quantity, qtyFisik: 650 }];
   await postStockOpname({ sesiId: 'hitungan', userId, items });
@@ -320,42 +232,33 @@ test('a sale that had arrived unheard leaves the stock once, though somebody cou
   expect(await query('SELECT quantity FROM outlet_stocks')).toEqual([{ quantity: 650 }]);
 });
 
-test.each([
-  ['another tablet', 1],
-  ['one that runs an older version', 500],
-])('goods that %s has taken back already are taken back once', async (who, pageSize) => {
-  const { outlet, owner: userId } = counter;
-  const { sync } = server.business;
-  const place = { material_id: 'kopi', outlet_id: outlet.id };
-  sync.records.store('outlet_stocks', { ...place, id: 'stok', quantity: 500 });
-  await syncNow(true);
-  const items = [{ materialId: 'kopi', qtySistem: 500, qtyFisik: 400 }];
-  await postStockOpname({ sesiId: 'hitungan', userId, items });
-  await syncNow(true);
-  const at = new Date(Date.now() - MINUTE_MS).toISOString();
-  const sold = { ...place, id: newId(), type: 'order_deduct', quantity: -30, created_at: at };
-  // What takes it back has an id that all tablets choose alike.
-  const elsewhere = await takenBackHere(sold);
-  if (who.includes('older')) elsewhere.id = derivedId(sold.id, 'terhitung');
-  // A long list tells of what was taken back first.
-  sync.pageSize = pageSize;
-  for (const move of [sold, elsewhere]) sync.records.store('stock_mutations', move);
-  void server.disturb('/api/v1/mobile/sync/push', { status: 500 });
-  for (let time = 0; time < 3; time += 1) {
+test.each(['another tablet', 'one that runs an older version'])(
+  'goods that %s has taken back already are taken back once',
+  async (who) => {
+    const { outlet, owner: userId } = counter;
+    const { sync } = server.business;
+    const place = { material_id: 'kopi', outlet_id: outlet.id };
+    sync.records.store('outlet_stocks', { ...place, id: 'stok', quantity: 500 });
     await syncNow(true);
-    expect(await query('SELECT quantity FROM outlet_stocks'), `sync ${time}`).toEqual([{ quantity: 400 }]);
-  }
-});
+    const items = [{ materialId: 'kopi', qtySistem: 500, qtyFisik: 400 }];
+    await postStockOpname({ sesiId: 'hitungan', userId, items });
+    await syncNow(true);
+    const at = new Date(Date.now() - MINUTE_MS).toISOString();
+    const sold = { ...place, id: newId(), type: 'order_deduct', quantity: -30, created_at: at };
+    // What takes it back has an id that all tablets choose alike.
+    const elsewhere = await takenBackHere(sold);
+    if (who.includes('older')) elsewhere.id = derivedId(sold.id, 'terhitung');
+    for (const move of [sold, elsewhere]) sync.records.store('stock_mutations', move);
+    void server.disturb('/api/v1/mobile/sync/push', { status: 500 });
+    for (let time = 0; time < 3; time += 1) {
+      await syncNow(true);
+      expect(await query('SELECT quantity FROM outlet_stocks'), `sync ${time}`).toEqual([{ quantity: 400 }]);
+    }
+  },
+);
 
 async function takenBackHere(sold: PulledRow): Promise<PulledRow> {
-  const part = {
-    figuresCame: nowIso(),
-    isRest: false,
-    hasMore: false,
-    mayKnowSales: false,
-    cameBefore: [],
-  };
-  const [, takesBack] = await lateMovementStatements([sold], part);
+  const [, takesBack] = await lateMovementStatements([sold], nowIso());
   const before = new Set((await query<{ id: string }>('SELECT id FROM stock_mutations')).map(({ id }) => id));
   await runBatch([takesBack!]);
   const rows = await query<{ id: string }>('SELECT * FROM stock_mutations');

@@ -5,11 +5,9 @@ import { textOf } from '@/lib/parse-object';
 import { serverNowIso } from '@/lib/server-clock';
 import { nowIso } from '@/lib/time';
 import { CLOCKS_DIFFER_DAYS, STOCK_DECIMALS } from '@/services/stock/stock-movement';
-import type { ListPart } from './list-part';
 import { pendingRowUnit } from '@/sync/ground/pending-texts';
 import type { PulledRow } from '@/sync/ground/statement';
-import { IS_LEAVING, staysOut, unsentMove } from './stock';
-import { wantWholeMastersStatement } from '@/sync/ground/whole-masters';
+import { IS_LEAVING, unsentMove } from './stock';
 
 const DAY_MS = 24 * 60 * 60_000;
 /** What a movement refers to that takes back another one. */
@@ -42,13 +40,12 @@ const isNew = (...ids: string[]) =>
 const isComing = (id: string) => `${id} IN (SELECT json_extract(value, '$[0]') FROM json_each(?1))`;
 
 /**
- * The server's figures come with the first part of a long list, and know of everything that the other parts tell. Not
- * written was the figure of what had been moved here and not sent by then: its older one stands, which doesn't.
+ * The server's figures know of every movement that comes with them. Not written was the figure of what had been moved here
+ * and is still to be sent: its older one stands, which doesn't.
  */
 const knewOf = (outlet: string, before = "'9999'") => `EXISTS (SELECT 1 FROM outlet_stocks AS stok
   WHERE stok.material_id = gerak.material_id AND stok.outlet_id = ${outlet}
-    AND stok.synced_at < ${before} AND (stok.synced_at = ?2
-      OR gerak.created_at < stok.synced_at AND stok.synced_at IN (SELECT value FROM json_each(?3))))`;
+    AND stok.synced_at < ${before} AND stok.synced_at = ?2)`;
 
 /**
  * What was moved elsewhere before this tablet counted, and is told only now, unless the figure that was counted against
@@ -72,9 +69,9 @@ const LATE = `(SELECT * FROM (
 const JUST_AFTER = "strftime('%Y-%m-%dT%H:%M:%fZ', pada, '+0.001 seconds')";
 
 /** As long as the server's figure stays out, this alone changes the stock. */
-const newsIn = (part: ListPart) => `(SELECT * FROM ${LISTED} AS gerak
+const NEWS = `(SELECT * FROM ${LISTED} AS gerak
   WHERE pada IS NULL AND ${isNew('gerak.id')} AND NOT ${knewOf('gerak.outlet_id')}
-    ${part.isRest ? '' : `AND ${staysOut('gerak.material_id', part)}`})`;
+    AND ${unsentMove('gerak.material_id')})`;
 
 /**
  * Taken back here a moment ago, and by another tablet before: the figure knew of that already, and the server won't
@@ -90,27 +87,26 @@ const TAKEN_BACK_TWICE = `(SELECT gerak.* FROM ${LISTED} AS gerak JOIN stock_mut
  */
 export async function lateMovementStatements(
   moves: readonly PulledRow[],
-  part: ListPart,
+  figuresCame: string,
 ): Promise<BatchStatement[]> {
   if (moves.length === 0) return [];
   const known = new Set(moves.map(({ id }) => id));
   // What the server has already, though its answer was lost, comes along: there, who has counted sees to it.
   const unsent = (await movedBeforeCounts(moves)).filter(({ id }) => !known.has(id));
-  const rows = [...(await thatMayMatter(moves, part)), ...unsent].map((move): PulledRow => ({
+  const rows = [...(await thatMayMatter(moves)), ...unsent].map((move): PulledRow => ({
     ...move,
     jejak: derivedId(textOf(move.id), 'terhitung'),
   }));
   if (rows.length === 0) return [];
   const values = [
     JSON.stringify(rows.map((row) => COLUMNS.map((column) => row[column] ?? null))),
-    part.figuresCame,
-    JSON.stringify(part.cameBefore),
+    figuresCame,
   ];
   return [
     {
-      statement: `UPDATE outlet_stocks SET is_dirty = 1, updated_at = ?4, quantity = ROUND(quantity + gerak.jumlah, ${STOCK_DECIMALS})
+      statement: `UPDATE outlet_stocks SET is_dirty = 1, updated_at = ?3, quantity = ROUND(quantity + gerak.jumlah, ${STOCK_DECIMALS})
         FROM (SELECT outlet_id, material_id, SUM(quantity) AS jumlah FROM (
-          SELECT outlet_id, material_id, quantity FROM ${newsIn(part)}
+          SELECT outlet_id, material_id, quantity FROM ${NEWS}
           UNION ALL SELECT outlet_id, material_id, -quantity FROM ${LATE}
           UNION ALL SELECT outlet_id, material_id, -quantity FROM ${TAKEN_BACK_TWICE}) GROUP BY 1, 2) AS gerak
         WHERE outlet_stocks.outlet_id = gerak.outlet_id AND outlet_stocks.material_id = gerak.material_id`,
@@ -125,25 +121,15 @@ export async function lateMovementStatements(
         FROM ${LATE}`,
       values,
     },
-    // Until the server's figures come next, nothing else would put right what might still differ from them.
-    wantWholeMastersStatement(
-      `EXISTS (SELECT 1 FROM json_each(?) AS bahan WHERE ${unsentMove('bahan.value')})`,
-      [JSON.stringify([...new Set(rows.map(({ material_id }) => material_id))])],
-    ),
   ];
 }
 
 /** Without the years of a first pull. Somebody may be counting at this very moment. */
-async function thatMayMatter(
-  moves: readonly PulledRow[],
-  { isRest, figuresCame }: ListPart,
-): Promise<PulledRow[]> {
+async function thatMayMatter(moves: readonly PulledRow[]): Promise<PulledRow[]> {
   const materials = await query<{ id: string; sejak: string }>(
     `SELECT material_id AS id, MIN(sejak) AS sejak FROM (
        SELECT material_id, date(pada, '-${CLOCKS_DIFFER_DAYS} days') AS sejak FROM hitungan_stok
-       UNION ALL SELECT DISTINCT material_id, '' FROM stock_mutations WHERE is_dirty = 1
-       UNION ALL SELECT material_id, '' FROM outlet_stocks WHERE ? AND synced_at IS NOT ?) GROUP BY 1`,
-    [Number(isRest), figuresCame],
+       UNION ALL SELECT DISTINCT material_id, '' FROM stock_mutations WHERE is_dirty = 1) GROUP BY 1`,
   );
   const since = new Map<unknown, string>(materials.map(({ id, sejak }) => [id, sejak]));
   const dayAgo = new Date(Date.parse(serverNowIso()) - DAY_MS).toISOString();

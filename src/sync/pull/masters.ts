@@ -11,7 +11,6 @@ import { accountStatements } from './accounts';
 import { buildFloorOrnamentReplace } from './floor';
 import { loyaltyStatements } from './loyalty';
 import { checkPulledMasterParents, type CheckedMasters } from './master-parents';
-import type { ListPart } from './list-part';
 import { newsAmong } from './news';
 import {
   tagPullStatement,
@@ -75,7 +74,8 @@ export interface MasterFacts {
   references: ChildReferenceMap;
   /** Rows that will be gone when the rest of the pull is written, by table. */
   toBeDeleted: Map<string, Set<string>>;
-  part: ListPart;
+  /** When the figures of the stock came: those that are written bear this very time. */
+  figuresCame: string;
 }
 
 export interface PulledMasters {
@@ -147,7 +147,7 @@ export async function masterStatements(
 
   const materials = idsOf('inventory_materials');
   const { outlet_stocks: figures = [], stock_mutations: moves = [] } = answer;
-  const stocks = await outletStockStatements(columns, outletId, figures, materials, moves, facts.part);
+  const stocks = await outletStockStatements(columns, outletId, figures, materials, moves, facts.figuresCame);
   onProgress?.('outlet_stocks', 'Stok Bahan Baku', stocks.length);
   const tellIfAny = (step: string, label: string, { length }: PullStatement[]) =>
     length > 0 && onProgress?.(step, label, length);

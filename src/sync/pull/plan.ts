@@ -1,6 +1,7 @@
 import { settingUpsertStatement } from '@/db/settings';
 import { count } from '@/lib/counts';
 import { recordOf, textOf } from '@/lib/parse-object';
+import { serverNowIso } from '@/lib/server-clock';
 import { nowIso } from '@/lib/time';
 import { storePendingDevicesStatements } from '@/sync/ground/pending-money';
 import type { SyncProgress } from '@/sync/push/push.service';
@@ -9,7 +10,6 @@ import { doubledRefundStatements } from '@/sync/crossed/doubled-refunds';
 import { openDrawerStatements } from './floor';
 import { heldRowIdsByTable, HOLD_SUMMARY_KEY, selectStillRejectedUnits } from './held-rows';
 import { lateMovementStatements } from './late-movements';
-import { listBeganStatements, readListPart } from './list-part';
 import { masterStatements, type PulledMasters } from './masters';
 import { completeLists, type PullFacts } from './pull-facts';
 import type { PullStatement } from '@/sync/ground/statement';
@@ -34,12 +34,12 @@ export interface PullPlan {
 /** Reads only. What the server has no longer goes first, then come master data and what names it. */
 export async function planPull(facts: PullFacts, onProgress?: SyncProgress): Promise<PullPlan> {
   const { outletId, answer, tables, lists, columns, held, before } = facts;
-  const part = await readListPart(facts);
+  const figuresCame = serverNowIso();
   const sweep = await planSweep(facts);
   const masters = await masterStatements(
     lists,
     answer.outlet ? recordOf(answer.outlet) : undefined,
-    { ...facts, toBeDeleted: sweep.toBeDeleted, part },
+    { ...facts, toBeDeleted: sweep.toBeDeleted, figuresCame },
     onProgress,
   );
   const transactions = await transactionStatements(
@@ -78,10 +78,9 @@ export async function planPull(facts: PullFacts, onProgress?: SyncProgress): Pro
     tanpaEmail: tables.users ? masters.dilepas.length : (before?.tanpaEmail ?? 0),
   };
   const isMove = ({ tabel }: PullStatement) => tabel === 'stock_mutations';
-  const late = await lateMovementStatements(lists.stock_mutations ?? [], part);
+  const late = await lateMovementStatements(lists.stock_mutations ?? [], figuresCame);
   const moves = transactions.statements.filter(isMove);
   const all: PullStatement[] = [
-    ...listBeganStatements(part, facts),
     ...sweep.statements,
     ...masters.statements,
     // Should the battery die between them, the stock would move once more with the next pull.

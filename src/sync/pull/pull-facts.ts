@@ -11,17 +11,9 @@ import { loadPulledColumns, type PulledColumns } from '@/sync/ground/pulled-colu
 import type { PullCursor } from './cursor';
 import { readHeldBills, withRowsOf, type HeldBill } from './held-bills';
 import { readPullHoldStatus, type HeldPullRow, type PullHoldStatus } from './held-rows';
-import { withKeptSums } from './kept-sums';
+import { withKeptDebts } from './kept-debts';
 import { conflictKeyOf, type PulledRow, type PulledTables } from '@/sync/ground/statement';
-import { divideUnfinished } from './unfinished-orders';
 import { isFirstPullSinceStart } from './write-plan';
-
-/** What the server was asked for. */
-export interface PullQuestion {
-  cursor: PullCursor;
-  /** All lists of master data, also those that haven't changed. */
-  wantsWhole: boolean;
-}
 
 interface Schema {
   foreignKeys: ForeignKey[];
@@ -29,15 +21,13 @@ interface Schema {
 }
 
 /** One answer of the server, and what this tablet knows before it takes anything from it. */
-export interface PullFacts extends PullQuestion, Schema {
+export interface PullFacts extends Schema {
   outletId: string;
   answer: PulledRow;
-  isLastPart: boolean;
-  /** The lists of the answer, without rows that have no key, and with the bills that had waited for their turn. */
+  cursor: PullCursor;
+  /** The lists of the answer, without rows that have no key, and with the bills that are tried again. */
   tables: PulledTables;
-  /** Orders that wait for the last part. */
-  unfinished: PulledTables;
-  /** Of those, the lists that differ from what came last. */
+  /** The same with the debts whose sum had come too soon. */
   lists: PulledTables;
   columns: PulledColumns;
   /** What the pull before couldn't take in. */
@@ -54,29 +44,22 @@ let schema: Schema | undefined;
 export async function readPullFacts(
   outletId: string,
   answer: PulledRow,
-  { cursor, wantsWhole }: PullQuestion,
+  cursor: PullCursor,
 ): Promise<PullFacts> {
   const sent = tablesOf(answer);
   const retryAll = isFirstPullSinceStart();
-  const isLastPart = answer.masih_ada !== true;
-  const heldBills = await readHeldBills(sent, { retryAll, isLastPart });
-  const { finished, unfinished } = isLastPart
-    ? { finished: sent, unfinished: {} }
-    : await divideUnfinished(sent);
-  const tables = withRowsOf(heldBills, finished);
+  const heldBills = await readHeldBills(sent, retryAll);
+  const tables = withRowsOf(heldBills, sent);
   // Without a place everything comes anew.
-  const lists = cursor.place === '' ? tables : await withKeptSums(tables, !answer.outlet);
+  const lists = cursor.place === '' ? tables : await withKeptDebts(tables);
   const columns = await loadPulledColumns();
   const { foreignKeys, references } = (schema ??= await readSchema());
   const before = await readPullHoldStatus(query);
   return {
     outletId,
     answer,
-    isLastPart,
     cursor,
-    wantsWhole,
     tables,
-    unfinished,
     lists,
     columns,
     foreignKeys,

@@ -7,7 +7,7 @@ import { closeShift } from '@/services/shift/close-shift';
 import { imageAfterNextChange, landBeforeNextChange, openFileDatabase } from '#test/database';
 import { getFirst, query, run, runBatch } from '@/db/database';
 import { settingUpsertStatement } from '@/db/settings';
-import { insertQuietly, insertRow } from '@/db/statements';
+import { insertQuietly } from '@/db/statements';
 import { readOutletResetCounter, writeOutletResetCounter } from '@/services/central/reset-counter';
 import { loadPulledColumns } from '@/sync/ground/pulled-columns';
 import { sinkronSedangBerjalan, syncNow } from '@/sync/sync.service';
@@ -233,59 +233,6 @@ test('an order whose payments are not here yet is sent with those that the serve
   ]);
 });
 
-test('a long first pull that breaks off goes on where it was, though a figure came before its time', async () => {
-  const { records } = server.business.sync;
-  server.business.sync.pageSize = 4;
-  for (let sale = 0; sale < 12; sale += 1) otherTabletSells(`nota-${sale}`);
-  // The server has the count already, only its answer was lost.
-  const counted = {
-    id: 'hitung',
-    outlet_id: OUTLET_ID,
-    material_id: 'kopi',
-    type: 'adjustment',
-    quantity: -50,
-  } as const;
-  records.store('inventory_materials', KOPI);
-  records.store('outlet_stocks', { id: 's', outlet_id: OUTLET_ID, material_id: 'kopi', quantity: 470 });
-  records.store('stock_mutations', counted);
-  await runBatch([
-    insertQuietly('inventory_materials', KOPI),
-    insertQuietly('outlet_stocks', { id: 's', outlet_id: OUTLET_ID, material_id: 'kopi', quantity: 450 }),
-    insertRow('stock_mutations', counted),
-  ]);
-  const begun = () => server.calls.filter(({ path }) => path === PULL).map((call) => call.query.get('since'));
-  await syncNow(true, (step) => {
-    if (step === 'connect' && begun().length === 2) void server.disturb(PULL, 'cut off');
-  });
-  expect(await getFirst('SELECT COUNT(*) AS n FROM orders')).toEqual({ n: 8 });
-  server.calls.length = 0;
-  await syncNow(true);
-  expect(begun()[0]).not.toBeNull();
-  expect(await getFirst('SELECT COUNT(*) AS n FROM orders')).toEqual({ n: 12 });
-  await syncNow(true);
-  expect(await getFirst('SELECT quantity FROM outlet_stocks')).toEqual({ quantity: 420 });
-});
-
-test('a part of a long list is asked for while the one before is written, but not before the first is kept', async () => {
-  server.business.sync.pageSize = 1;
-  for (const id of ['satu', 'dua', 'tiga', 'empat']) otherTabletSells(id);
-  const { fetch: reach } = globalThis;
-  const isKept: boolean[] = [];
-  const spy = vi.spyOn(globalThis, 'fetch').mockImplementation(async (address, request) => {
-    const { pathname, searchParams } = new URL(address as string);
-    if (pathname !== PULL) return reach(address, request);
-    const place = await getFirst<{ value: string }>(
-      "SELECT value FROM app_settings WHERE key = 'pull_transaksi_since'",
-    );
-    isKept.push((place?.value ?? '') === (searchParams.get('since') ?? ''));
-    return reach(address, request);
-  });
-  await pullFromServer(OUTLET_ID);
-  spy.mockRestore();
-  expect(isKept).toEqual([true, true, false, false]);
-  expect(await getFirst('SELECT COUNT(*) AS n FROM orders')).toEqual({ n: 4 });
-});
-
 test('rows that can not come in are told of until they can', async () => {
   const variant = { id: 'besar', item_id: 'tidak-ada', name: 'Besar', price: 1 };
   server.business.sync.records.store('item_variants', variant);
@@ -347,12 +294,6 @@ test.each(['menu_items', 'item_variants', 'modifier_options'])(
   },
 );
 
-test('what was put off by a clock that ran ahead is asked for again', async () => {
-  await runBatch([settingUpsertStatement('pull_master_utuh_pada', soon(1000))]);
-  await pullFromServer(OUTLET_ID);
-  expect(server.calls.at(-1)?.query.get('utuh')).toBe('1');
-});
-
 test('sales come in with their lines, though this database refuses the dish that was sold', async () => {
   const { records } = server.business.sync;
   await syncNow(true);
@@ -383,23 +324,3 @@ function otherTabletSells(id: string, columns = {}): void {
   const order = { id, outlet_id: OUTLET_ID, status: 'paid', order_type: 'takeaway', total: 1000 };
   server.business.sync.records.store('orders', { ...order, ...columns });
 }
-
-test('a table whose next bill comes only with a later part of a long list has guests', async () => {
-  const { sync } = server.business;
-  const bill = { outlet_id: OUTLET_ID, status: 'open', order_type: 'dine_in', updated_at: soon(0) };
-  sync.records.store('dining_rooms', { id: 'ruang', name: 'Teras', outlet_id: OUTLET_ID, is_active: 1 });
-  sync.records.store('dining_tables', { id: 'meja', room_id: 'ruang', table_number: '1', is_active: 1 });
-  const sit = (id: string, table_id?: string) =>
-    sync.records.store('orders', { id, local_order_number: id, created_at: id, table_id, ...bill });
-  sit('2-lain');
-  sit('1-lama', 'meja');
-  await syncNow(true);
-  sync.pageSize = 1;
-  for (const id of ['2-lain', '1-lama']) sync.records.change('orders', id, { notes: 'Cepat' });
-  sit('3-baru', 'meja');
-  await pullFromServer(OUTLET_ID, (step) => {
-    if (step === 'orders') sync.records.find('orders', '1-lama')!.data.status = 'paid';
-  });
-  const [table] = await query("SELECT status, current_order_id FROM dining_tables WHERE id = 'meja'");
-  expect(table).toEqual({ status: 'occupied', current_order_id: '3-baru' });
-});

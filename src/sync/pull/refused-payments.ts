@@ -15,7 +15,6 @@ import { readMissingGoods, balancingIdOf, type UnbalancedGoods } from '@/service
 import { stockMovementStatements } from '@/services/stock/stock-movement';
 import { useKitchenPrintStore } from '@/stores/kitchen-print.store';
 import type { PulledRow } from '@/sync/ground/statement';
-import { wantWholeMastersStatement } from '@/sync/ground/whole-masters';
 import { forgottenPaymentNotices, type ForgottenPayment } from './forgotten-payment-notices';
 
 /** What waits with a refused payment until that is settled. */
@@ -147,8 +146,6 @@ function forgetStatements(payment: RefusedPayment): BatchStatement[] {
       : [...drawerStatements(payment), ...removalStatements(orderId)]),
     ...goods.flatMap((missing) => returnStatements(orderId, missing)),
     deleteSettingStatement(key),
-    // Their sums have changed here.
-    wantWholeMastersStatement(),
   ];
 }
 

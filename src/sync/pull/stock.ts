@@ -6,10 +6,8 @@ import type { PulledColumns } from '@/sync/ground/pulled-columns';
 import { MAX_IMAGE_ACTION_ATTEMPTS } from '@/sync/pictures/photo-actions';
 import { productionPushFilterSql } from '@/services/stock/held-productions';
 import { STOCK_DECIMALS } from '@/services/stock/stock-movement';
-import { serverNowIso } from '@/lib/server-clock';
 import { nowIso } from '@/lib/time';
 import { findExistingIds } from './existing';
-import type { ListPart } from './list-part';
 import { newsAmong } from './news';
 import { pendingRowUnit } from '@/sync/ground/pending-texts';
 import {
@@ -36,18 +34,10 @@ const UNSENT_SALE = `(gerak.type IN ('order_deduct', 'order_reversal')
 export const IS_LEAVING = `(gerak.is_dirty = 1 AND NOT ${HELD_PRODUCTION_MOVE}
   AND NOT ${isGivenUp('stock_mutations', 'gerak')})`;
 
-/** Movements that are still to be sent: until then the local figure stays. */
+/** Movements that are still to be sent: until then the local figure stays, and changes with each movement that comes. */
 export const unsentMove = (material: string) => `EXISTS (SELECT 1 FROM stock_mutations AS gerak
   WHERE gerak.is_dirty = 1 AND gerak.material_id = ${material}
     AND gerak.type NOT IN ('order_deduct', 'order_reversal') AND NOT ${UNKNOWN_MOVE})`;
-
-/** Such a copy may come only with the next part of a list: then the figure would have the sale twice. */
-export const unsentSale = (material: string) => `EXISTS (SELECT 1 FROM stock_mutations AS gerak
-  WHERE gerak.is_dirty = 1 AND gerak.material_id = ${material} AND gerak.type IN ('order_deduct', 'order_reversal'))`;
-
-/** Then the server's figure stays out, and the local one changes with each movement that comes. */
-export const staysOut = (material: string, { mayKnowSales }: ListPart) =>
-  mayKnowSales ? `(${unsentMove(material)} OR ${unsentSale(material)})` : unsentMove(material);
 
 interface LocalStock {
   material_id: string;
@@ -70,7 +60,7 @@ export async function outletStockStatements(
   rows: readonly PulledRow[],
   pulledMaterials: ReadonlySet<string>,
   moves: readonly PulledRow[],
-  part: ListPart,
+  figuresCame: string,
 ): Promise<PullStatement[]> {
   if (rows.length === 0) return [];
   const ids = rows.map(({ material_id }) => textOf(material_id));
@@ -94,19 +84,18 @@ export async function outletStockStatements(
     const quantity = last_synced_qty + tertahan;
     return [{ ...row, id: id ?? row.id, outlet_id: outletId, quantity, last_synced_qty }];
   });
-  // Of a long list, each figure tells that it knows of what is still to come.
-  const news = part.hasMore ? figures : await newsAmong(columns, 'outlet_stocks', figures);
+  const news = await newsAmong(columns, 'outlet_stocks', figures);
   return news.map((row) => {
     const material = textOf(row.material_id);
     const insertCondition = {
-      syarat: `NOT (SELECT ${staysOut('bahan', part)} FROM (SELECT ? AS bahan))`,
+      syarat: `NOT (SELECT ${unsentMove('bahan')} FROM (SELECT ? AS bahan))`,
       nilai: [material],
     };
     const since = [row.quantity, material, outletId, local.get(material)!.terakhir];
     const options = {
       insertCondition,
       // Compared with the time of counts.
-      overrides: { quantity: JSON.stringify(since), synced_at: part.figuresCame || serverNowIso() },
+      overrides: { quantity: JSON.stringify(since), synced_at: figuresCame },
       columnExpressions: { quantity: WITH_MOVES_SINCE },
     };
     return tagPullStatement(buildUpsert(columns, 'outlet_stocks', row, options), 'outlet_stocks', row);

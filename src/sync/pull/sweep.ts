@@ -85,7 +85,7 @@ export async function sweepRowsGoneAtServer(
   };
   const waiting = await loadOpenProposals();
   for (const table of SWEEP_TABLES) {
-    const rows = answer[table];
+    const rows = (table === 'menu_images' ? answer.gambar_menu : undefined) ?? answer[table];
     if (rows) await sweepTable(table, rows, { ...facts, waiting }, sweep);
   }
   return sweep;

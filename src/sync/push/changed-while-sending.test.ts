@@ -252,7 +252,7 @@ async function openPlainWorld(): Promise<void> {
 
 async function pullOnly(table: string, ...rows: Record<string, unknown>[]): Promise<void> {
   const answer = { [table]: rows, outlet: { id: OUTLET_ID, name: 'Pusat' }, server_time: nowIso() };
-  await applyPullAnswer(OUTLET_ID, answer, { cursor: await PullCursor.read(), wantsWhole: false });
+  await applyPullAnswer(OUTLET_ID, answer, await PullCursor.read());
 }
 
 /** With no more than the table asks for; it refers to the other tables' plain rows, whether they are there or not. */

@@ -288,15 +288,6 @@ test('what hangs on an order waits until the order has gone', async () => {
   expect(await query('SELECT * FROM tolakan_baris')).toEqual([]);
 });
 
-test('a customer whom the server refuses for good does not bring the whole menu with every pull', async () => {
-  const refusal = { status: 'rejected', error: 'Nomor HP tidak sah.' } as const;
-  server.business.sync.overrule = (table) => (table === 'customers' ? refusal : undefined);
-  await addCustomer();
-  for (let run = 0; run < 5; run += 1) await syncNow(true);
-  const pulls = server.calls.filter(({ path }) => path.endsWith('/pull'));
-  expect(pulls.map(({ query: asked }) => asked.get('utuh'))).toEqual([null, null, null, '1', null]);
-});
-
 /** Some pushes get the test's own answer; the others reach the server. */
 function answerPushes(answerTo: (records: readonly PushRecord[]) => Reply | undefined): void {
   const ask = fetch;

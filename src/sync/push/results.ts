@@ -1,6 +1,5 @@
 import { query, runBatch, runBatchBertahan } from '@/db/background';
 import type { BatchStatement, SqlValue } from '@/db/database';
-import { BATAS_TOLAK } from '@/db/refused-rows';
 import { serverNowIso } from '@/lib/server-clock';
 import { nowIso } from '@/lib/time';
 import { nomorUlangNota } from '@/services/order/bill/order-number';
@@ -14,7 +13,6 @@ import {
 } from '@/sync/bills/told-bills';
 import { explainLocalRejection } from '@/sync/ground/held-rows-texts';
 import { pendingRowUnit, SERVER_COPY_APPLIED_TEXT, WAITING_FOR_PUSH_TEXT } from '@/sync/ground/pending-texts';
-import { wantWholeMastersStatement } from '@/sync/ground/whole-masters';
 import { loadPulledColumns, type PulledColumns } from '@/sync/ground/pulled-columns';
 import { textOf } from '@/lib/parse-object';
 import { isProposalTable, keyColumnOf } from '@/sync/ground/synced-tables';
@@ -195,14 +193,7 @@ function rejectionEffects(
   const atOnce = kode === 'uang_ganda';
   const log = rejectionLogStatement(table, id, error);
   if (table !== 'orders') {
-    const isGivenUpNow = `EXISTS (SELECT 1 FROM tolakan_baris
-      WHERE tabel = ? AND baris_id = ? AND gagal = ${BATAS_TOLAK})`;
-    return [
-      log,
-      recordRowRejection(table, id, error, atOnce, data),
-      // The sums that the server sends lack this row from now on.
-      wantWholeMastersStatement(isGivenUpNow, [table, id]),
-    ];
+    return [log, recordRowRejection(table, id, error, atOnce, data)];
   }
   if (kode !== 'basi') return [log, orderRejectionStatement(id, error, atOnce)];
   return [log, staleOrderStatement(id, versionOf(data), error), ...forgetReleased(data)];
@@ -225,9 +216,7 @@ function acceptanceEffects(
     ...(isKnown ? [serverCopyAppliedStatement(table, id)] : []),
     cleanStatement(table, data),
     forgetRejectionStatement(table, id),
-    ...(isProposalTable(table)
-      ? [proposalStatement(table, id, repeatedSince), wantWholeMastersStatement()]
-      : []),
+    ...(isProposalTable(table) ? [proposalStatement(table, id, repeatedSince)] : []),
     ...(table === 'menu_items' ? sentLinksStatements(id) : []),
   ];
 }

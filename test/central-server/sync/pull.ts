@@ -6,7 +6,7 @@ import { isForOutlet, outletIdOf } from './outlets';
 import { resetCounterOf } from './push';
 import type { Row, StoredRow } from './records';
 import { notePendingMoney } from './settings';
-import { derived, SUMMED_FROM } from './sums';
+import { derived } from './sums';
 
 /** Each sent whole, so that tablets see what is gone. */
 export const MASTER_TABLES = [
@@ -80,76 +80,40 @@ const WITH_ORDERS = [
   'order_discounts',
 ] as const;
 
-/**
- * How far a tablet has come: everything up to `until`, but of the tables from this one on only what had changed
- * by `since`. The text is the tablet's next cursor, which it hands back unread.
- */
-interface Place {
-  since: string;
-  until: string;
-  table: number;
-  /** Of this table, everything up to here. */
-  reached: string;
-}
-
 export const pullRoutes: Routes = {
   'GET /api/v1/mobile/sync/pull': asTablet((call, business, device) => {
     const { sync } = business;
     notePendingMoney(call, business, device);
-    const cursor = call.query.get('since') ?? '';
     // The clock first: what changes while the rows are read comes again.
-    const place = placeOf(cursor, sync.records.now());
-    const isFirstPage = !cursor.includes('~');
-    if (isFirstPage) sync.seen.set(device.id, place.since);
-    const told = notices(business, device, place.since);
-    // Without the whole lists, the tablet couldn't undo what the owner has refused.
-    const wantsAll = call.query.get('utuh') === '1' || told.usulan_keputusan.length > 0;
+    const server_time = sync.records.now();
+    const since = call.query.get('since') ?? '';
+    sync.seen.set(device.id, since);
     const outletId = outletIdOf(business, device);
-    const { rows, next } = changes(business, outletId, place);
     return {
       body: {
-        ...(isFirstPage ? { ...masters(business, outletId, wantsAll ? '' : place.since), ...told } : {}),
-        ...rows,
-        server_time: next ?? place.until,
-        ...(next ? { masih_ada: true } : {}),
+        ...masters(business, outletId),
+        ...notices(business, device, since),
+        ...changes(business, outletId, since),
+        server_time,
       },
     };
   }),
 };
 
-function placeOf(cursor: string, now: string): Place {
-  const [since, until, table, reached] = cursor.split('~');
-  if (until === undefined) return { since: since!, until: now, table: 0, reached: since! };
-  return { since: since!, until, table: Number(table), reached: reached! };
-}
-
-/** As many changed rows as one answer holds. An order comes with everything that belongs to it. */
-function changes(
-  { sync }: Business,
-  outletId: string,
-  { since, until, ...place }: Place,
-): { rows: Record<string, Row[]>; next?: string } {
-  const rows: Record<string, Row[]> = {};
-  let room = sync.pageSize;
-  // One that goes on changing would be passed over, and the tablet seem to have left out what others ordered for it.
-  const isInList = (table: string, { changedAt, arrivedAt }: StoredRow) =>
-    (table === 'orders' ? arrivedAt : changedAt) <= until;
-  for (let table = place.table; table < TRANSACTION_TABLES.length; table += 1) {
-    const name = TRANSACTION_TABLES[table]!;
-    const reached = table === place.table ? place.reached : since;
-    const changed = [...sync.records.table(name).values()].filter(
-      (row) =>
-        row.changedAt > reached && isInList(name, row) && isForOutlet(sync.records, name, row.data, outletId),
+/** An order comes with everything that belongs to it. */
+function changes({ sync: { records } }: Business, outletId: string, since: string): Record<string, Row[]> {
+  const changed = (table: string) =>
+    [...records.table(table).values()].filter(
+      (row) => row.changedAt > since && isForOutlet(records, table, row.data, outletId),
     );
-    const page = changed.slice(0, room);
-    room -= page.length;
-    rows[name] = page.map((row) => derived(sync.records, name, row.data));
-    if (name === 'orders') Object.assign(rows, contentsOf(sync.records, page));
-    if (page.length < changed.length) {
-      return { rows, next: [since, until, table, page.at(-1)?.changedAt ?? reached].join('~') };
-    }
-  }
-  return { rows };
+  const rows = TRANSACTION_TABLES.map((table) => [
+    table,
+    changed(table).map(({ data }) => derived(records, table, data)),
+  ]);
+  return {
+    ...(Object.fromEntries(rows) as Record<string, Row[]>),
+    ...contentsOf(records, changed('orders')),
+  };
 }
 
 function contentsOf(
@@ -164,20 +128,15 @@ function contentsOf(
   );
 }
 
-/** A list that hasn't changed is left out; one that refers to others comes with them. */
-function masters(business: Business, outletId: string, since: string): Record<string, unknown> {
+function masters(business: Business, outletId: string): Record<string, unknown> {
   const { records, isRestored: dipulihkan } = business.sync;
-  const isNews = (table: string) => records.touchedAt(table) > since || since === '';
-  const isAnyNews = MASTER_TABLES.some((table) => !(table in SUMMED_FROM) && isNews(table));
-  const lists = MASTER_TABLES.filter(
-    (table) => isAnyNews || [table, ...(SUMMED_FROM[table] ?? [])].some(isNews),
-  ).map((table): [string, Row[]] => {
+  const lists = MASTER_TABLES.map((table): [string, Row[]] => {
     const rows = records.rows(table).filter((row) => isForOutlet(records, table, row, outletId));
     return [table, rows.map((row) => derived(records, table, row))];
   });
   return {
     ...Object.fromEntries(lists),
-    ...(isAnyNews ? { gambar_menu: records.rows('menu_images') } : {}),
+    gambar_menu: records.rows('menu_images'),
     outlet: {
       ...records.find('outlets', outletId)?.data,
       kosong_ke: resetCounterOf(business, outletId),

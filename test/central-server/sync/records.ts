@@ -76,11 +76,6 @@ export class Records {
     return this.table(table).get(String(id));
   }
 
-  /** When a row of this table was last written or removed. */
-  touchedAt(table: string): string {
-    return this.#touched.get(table) ?? '';
-  }
-
   /** The rows that belong to something else: the lines of an order, the orders of a number. */
   under(table: string, value: unknown): StoredRow[] {
     return [...(this.#found.get(`${table}/${String(value)}`)?.values() ?? [])];

@@ -17,8 +17,6 @@ export interface SyncState {
   answers: Map<string, Result[]>;
   /** By the state of a tablet's data after a backup was restored, the one before. */
   replacedBy: Map<string, string>;
-  /** Orders and other changed rows in one answer to a pull. */
-  pageSize: number;
   orderCount: number;
   /** The emptied outlet was filled again from an archive. */
   isRestored: boolean;
@@ -56,7 +54,6 @@ export function newSyncState(
     records,
     answers: new Map(),
     replacedBy: new Map(),
-    pageSize: 500,
     orderCount: 0,
     isRestored: false,
     seen: new Map(),

@@ -4,14 +4,6 @@ import { textOf } from '@/lib/parse-object';
 import { isSettled } from './orders';
 import type { Records, Row } from './records';
 
-/** What the sums of these tables are made of. */
-export const SUMMED_FROM: Readonly<Record<string, readonly string[]>> = {
-  vouchers: ['voucher_usages'],
-  loyalty_members: ['loyalty_point_logs', 'orders'],
-  outlet_stocks: ['stock_mutations'],
-  dining_tables: ['orders'],
-};
-
 /** The row with what the server reckons itself, from distinct rows: a total that a tablet sent never counts. */
 export function derived(records: Records, table: string, row: Row): Row {
   return { ...row, ...SUMS[table]?.(records, row) };

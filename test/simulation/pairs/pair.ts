@@ -83,8 +83,6 @@ async function play(
   const minutesOff = CLOCK_ERRORS[random(CLOCK_ERRORS.length)]!;
   tablets[random(tablets.length)]!.clockError = minutesOff * MINUTE_MS;
   business.sync.billsLateDishes = random(2) === 0;
-  // An answer in several parts may have one of a dish's two bills, and the next one the other.
-  if (random(4) === 0) business.sync.pageSize = 1;
   const book = new Book(isChain || isTrio);
   const story: string[] = [];
   const told = (what: string) => story.push(`${new Date(time.now).toISOString().slice(11, 23)} ${what}`);

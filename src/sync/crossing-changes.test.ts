@@ -737,28 +737,19 @@ test('a dish that was called off here, and paid on another bill to which the ser
   expect(await listKeptNotices()).toEqual([]);
 });
 
-test.each([
-  ['where QRIS was a part of it', 'qris', true],
-  ['but not for what came by card and in cash', 'edc', false],
-])('whoever gives some of a mixed payment back looks at the bank first, %s', async (_, method, looks) => {
+test('what was called off here, and paid once elsewhere by QRIS, goes back to its guest without a look at the bank', async () => {
   const { records } = server.business.sync;
   storeBill();
   await sync();
   await cancelOrder(undoing('nota'));
-  const pembayaran = [method, 'cash'].map((metode, index) => ({
-    id: `bagian-${index}`,
-    urutan: index + 1,
-    metode,
-    jumlah: 2500,
-  }));
-  const sale = { id: 'baru', status: 'paid', payment_method: 'split', pembayaran, shift_id: counter.shiftId };
+  const sale = { id: 'baru', status: 'paid', payment_method: 'qris', shift_id: counter.shiftId };
   const bill = { local_order_number: 'B-2', subtotal: 5000, total: 5000, struk_kode: 'lain' };
   records.store('orders', { ...records.find('orders', 'nota')!.data, ...sale, ...bill });
   records.change('order_items', 'teh', { order_id: 'baru' });
   await sync(2);
   const [notice] = await listKeptNotices();
   expect(notice!.pesan).toMatch(/Retur Sebagian di nota B-2/);
-  expect(notice!.pesan.includes(MAYBE_SAME_MONEY)).toBe(looks);
+  expect(notice!.pesan).not.toContain(MAYBE_SAME_MONEY);
 });
 
 test.each<[string, () => Promise<unknown>]>([

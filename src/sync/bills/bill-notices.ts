@@ -11,7 +11,12 @@ import type { Portion } from './portions';
 
 /** What no rule can settle: somebody has to do something. */
 export type BillTrouble =
-  | (Portion & { kind: 'overpaid' | 'missing' | 'late'; quantity: number })
+  | (Portion & {
+      kind: 'overpaid' | 'missing' | 'late';
+      quantity: number;
+      /** Other orders with which the same portions were paid. */
+      alsoPaid?: readonly PulledRow[];
+    })
   | { kind: 'discount'; order: PulledRow; amount: number; mayBeMeant?: boolean };
 
 const NOTHING_KNOWN = { drawers: new Map(), byQris: new Set(), discounted: new Map() };
@@ -24,6 +29,8 @@ export function billNotices(
   troubles: readonly BillTrouble[],
   { drawers, byQris, discounted }: Pick<BillsHere, 'drawers' | 'byQris' | 'discounted'> = NOTHING_KNOWN,
 ): KeptNotice[] {
+  const tookQris = (order: PulledRow) =>
+    order.payment_method === 'qris' || byQris.has(order.id) || hasQrisPart(order);
   const worthOf = (dish: Portion & { quantity: number }) => paidFor(dish, discounted.get(dish.order.id) ?? 0);
   // Nobody gets money back for a present.
   const told = troubles.filter((one) => one.kind !== 'overpaid' || worthOf(one) > 0);
@@ -74,7 +81,7 @@ export function billNotices(
       guest,
       number: textOf(order.local_order_number),
       method: textOf(order.payment_method),
-      isByQris: order.payment_method === 'qris' || byQris.has(order.id) || hasQrisPart(order),
+      isByQris: tookQris(order) && dishes.some(({ alsoPaid = [] }) => alsoPaid.some(tookQris)),
       drawer: drawers.get(order.shift_id) ?? 'kasir',
     });
   });

@@ -9,6 +9,7 @@ import { loadPulledColumns } from '@/sync/ground/pulled-columns';
 import { listKeptNotices } from '@/services/kitchen/kept-notices';
 import type { PulledRow, PulledTables } from '@/sync/ground/statement';
 import { landBeforeNextChange, openTestDatabase } from '#test/database';
+import { MAYBE_SAME_MONEY } from '@/sync/ground/pending-money';
 import { joinPulledBills } from './join-pulled-bills';
 import { findPulledBills } from './pulled-bills';
 
@@ -152,6 +153,24 @@ test.each([
     UPDATE orders SET status = 'paid', subtotal = ${subtotal}, total = ${subtotal}, is_dirty = 0 WHERE id = 'lain'`);
   await join({ orders: [{ ...bill, status: 'paid', subtotal: 20_000 }], order_items: [dish(RICE)] });
   expect((await listKeptNotices()).map(({ judul }) => judul)).toEqual(notices);
+});
+
+test.each([
+  ['where both were taken by QRIS', 'qris', ['qris'], true],
+  ['where QRIS was a part of one', 'qris', ['qris', 'cash'], true],
+  ['but not where one was cash', 'cash', ['qris'], false],
+  ['nor for a card', 'qris', ['edc', 'cash'], false],
+])('of two payments for a dish, one may be the other’s money, %s', async (_, here, there, looks) => {
+  await joinHere();
+  await execute(`UPDATE orders SET status = 'paid', subtotal = 25000, total = 25000, payment_method = '${here}',
+    is_dirty = 0 WHERE id = 'lain'`);
+  const pembayaran = there.map((metode, index) => ({ id: `bagian-${index}`, urutan: index + 1, metode }));
+  const payment = there.length > 1 ? { payment_method: 'split', pembayaran } : { payment_method: there[0] };
+  const paid = { ...bill, ...payment, status: 'paid', subtotal: 20_000, total: 20_000 };
+  await join({ orders: [paid], order_items: [dish(RICE)] });
+  const [notice] = await listKeptNotices();
+  expect(notice!.pesan).toMatch(/Kembalikan .* kepada/);
+  expect(notice!.pesan.includes(MAYBE_SAME_MONEY)).toBe(looks);
 });
 
 test.each([

@@ -19,7 +19,7 @@ export interface OverpaidDish {
   guest: string;
   number: string;
   method: string;
-  /** Some of the money, which may be the same that was taken elsewhere. */
+  /** As was another payment for them: two tablets may have taken the same transfer. */
   isByQris?: boolean;
   drawer: string;
 }

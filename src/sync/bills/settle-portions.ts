@@ -82,7 +82,7 @@ export function settlePortions(
         local,
       );
     }
-    troubles.push(...overpaidIn(rows, overpaid));
+    troubles.push(...overpaidIn(rows, overpaid, ordered));
     const lost = missing > 0 && gone.find(({ order }) => isSettled(changes.get(textOf(order.id))!.now.order));
     // A present may have been earned only by what both bills had together: nobody misses it.
     if (
@@ -107,16 +107,19 @@ function amountOf({ line }: Portion, milli: number): PulledRow {
  * Of two payments each tablet hears of its own first: all have to name the same one, or the money would go back twice. It
  * gives back no more than it had, since the other one may have been told of before.
  */
-function overpaidIn(rows: readonly Portion[], overpaid: number): BillTrouble[] {
+function overpaidIn(rows: readonly Portion[], overpaid: number, ordered: number): BillTrouble[] {
   const rank = ({ order }: Portion) => [order.created_at, order.id].map(textOf).join();
   const paid = rows
     .filter((row) => stateOf(row) === 'paid')
     .toSorted((one, other) => (rank(one) < rank(other) ? -1 : 1));
+  // Else some were called off, and the others paid once.
+  const isTwice = countPortions(paid) > ordered;
   let left = overpaid;
   return paid.flatMap((row) => {
     const quantity = Math.min(left, Number(row.line.quantity));
     left = subtractQty(left, quantity);
-    return quantity > 0 ? { kind: 'overpaid', ...row, quantity } : [];
+    const alsoPaid = isTwice ? paid.filter((one) => one !== row).map(({ order }) => order) : [];
+    return quantity > 0 ? { kind: 'overpaid', ...row, quantity, alsoPaid } : [];
   });
 }
 

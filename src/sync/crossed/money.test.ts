@@ -12,6 +12,7 @@ import { OUTLET_ID } from '#test/accounts';
 import { openConnectedTablet } from '#test/central-server/connected';
 import type { CentralServer } from '#test/central-server/server';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
+import { MAYBE_SAME_MONEY } from '@/sync/ground/pending-money';
 import { sinkronSedangBerjalan, syncNow } from '@/sync/sync.service';
 
 let server: CentralServer;
@@ -40,14 +41,19 @@ async function owe(): Promise<Tables['receivables']> {
 }
 
 /** At this tablet, and a moment earlier at another one. */
-async function payBoth({ id, amount }: Tables['receivables'], here: number, there: number): Promise<void> {
+async function payBoth(
+  { id, amount }: Tables['receivables'],
+  here: number,
+  there: number,
+  by: readonly ('cash' | 'qris')[] = ['cash', 'cash'],
+): Promise<void> {
   const { records } = server.business.sync;
-  const payment = { receivable_id: id, method: 'cash', created_by: counter.owner, shift_id: null };
+  const payment = { receivable_id: id, method: by[1], created_by: counter.owner, shift_id: null };
   const paid_at = new Date(Date.now() - 2000).toISOString();
   records.store('receivable_payments', { ...payment, id: 'lain', amount: there * amount, paid_at });
   records.change('receivables', id, {});
   const { shiftId, owner: userId } = counter;
-  const paying = { shiftId, userId, method: 'cash', notes: null } as const;
+  const paying = { shiftId, userId, method: by[0]!, notes: null };
   await recordReceivablePayment({ ...paying, receivableId: id, amount: here * amount });
   await syncNow(true);
   await syncNow(true);
@@ -66,6 +72,17 @@ test('a debt that was paid on two tablets is told once, with whose drawer gives 
   await syncNow(true);
   expect(await told()).toEqual([]);
 });
+
+test.each<['cash' | 'qris', 'cash' | 'qris', boolean]>([
+  ['qris', 'qris', true],
+  ['qris', 'cash', false],
+])(
+  'a debt that was paid by %s here and by %s elsewhere may be the same money: %s',
+  async (here, there, is) => {
+    await payBoth(await owe(), 1, 1, [here, there]);
+    expect((await told()).map((text) => text.includes(MAYBE_SAME_MONEY))).toEqual([is]);
+  },
+);
 
 test('a debt that was paid in two halves is paid', async () => {
   await payBoth(await owe(), 0.5, 0.5);

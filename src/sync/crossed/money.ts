@@ -65,8 +65,10 @@ interface Overpaid {
 }
 
 const overpaidDebts: Find = async (read, since) => {
-  const rows = await read<Overpaid & { isByQris: number }>(
-    `SELECT bon.id, bon.customer_name AS name, nota.isUndone, akhir.method IS 'qris' AS isByQris,
+  const rows = await read<Overpaid & { mayBeSameMoney: number }>(
+    `SELECT bon.id, bon.customer_name AS name, nota.isUndone,
+       NOT nota.isUndone AND akhir.method IS 'qris' AND EXISTS (SELECT 1 FROM receivable_payments
+         WHERE receivable_id = bon.id AND id <> akhir.id AND method = 'qris') AS mayBeSameMoney,
        (SELECT SUM(amount) FROM receivable_payments WHERE receivable_id = bon.id)
          - CASE WHEN nota.isUndone THEN 0 ELSE bon.amount END AS over, ${drawerOf('akhir')} AS drawer
      FROM receivable_payments AS akhir CROSS JOIN receivables AS bon ON bon.id = akhir.receivable_id
@@ -77,10 +79,10 @@ const overpaidDebts: Find = async (read, since) => {
   );
   return rows
     .filter(({ over }) => over > CENTS)
-    .map(({ id, name, over, drawer, isUndone, isByQris }) => ({
+    .map(({ id, name, over, drawer, isUndone, mayBeSameMoney }) => ({
       id,
       judul: 'Kelebihan bayar bon',
-      pesan: `Bon ${name} dibayar, padahal ${isUndone ? 'barangnya sudah diretur' : 'sudah dibayar'} di perangkat lain. Kembalikan ${formatRupiah(over)} kepada ${name} dari laci ${drawer}.${isByQris ? ` ${MAYBE_SAME_MONEY}` : ''}`,
+      pesan: `Bon ${name} dibayar, padahal ${isUndone ? 'barangnya sudah diretur' : 'sudah dibayar'} di perangkat lain. Kembalikan ${formatRupiah(over)} kepada ${name} dari laci ${drawer}.${mayBeSameMoney ? ` ${MAYBE_SAME_MONEY}` : ''}`,
     }));
 };
 

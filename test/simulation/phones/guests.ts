@@ -22,6 +22,8 @@ interface Party {
   returned: number;
   /** Paid beforehand, for one of their orders each. */
   deposits: Deposit[];
+  /** What staff have taken off their bills. */
+  discounts: number;
 }
 
 /** People who come together, and all money that they have given and got back, as they remember it. */
@@ -34,7 +36,7 @@ export class Guests {
     friends: number,
   ) {
     const names = NAMES.slice(0, friends).map((name) => `${name} ${number}`);
-    this.#party = { names, given: 0, returned: 0, deposits: [] };
+    this.#party = { names, given: 0, returned: 0, deposits: [], discounts: 0 };
   }
 
   get names(): readonly string[] {
@@ -61,6 +63,14 @@ export class Guests {
     this.#party.returned = amount;
   }
 
+  get discounts(): number {
+    return this.#party.discounts;
+  }
+
+  set discounts(amount: number) {
+    this.#party.discounts = amount;
+  }
+
   /** Each order bears the name of one of them, wherever its dishes go. */
   isTheirs = (name: unknown): boolean => this.names.some((own) => textOf(name).endsWith(own));
 
@@ -72,6 +82,7 @@ export class Guests {
     party.deposits.push(...joined.deposits);
     party.given += joined.given;
     party.returned += joined.returned;
+    party.discounts += joined.discounts;
     for (const guests of this.room.guests) {
       if (guests.#party === joined) guests.#party = party;
     }
@@ -135,7 +146,9 @@ export class Guests {
   /** All that they have ordered is on this order, and nobody else can know of other payments. */
   isAllOn(orderId: string, payments: readonly string[] = []): boolean {
     const others = this.orders.filter(({ id, status }) => id !== orderId && status !== 'cancelled');
-    return others.length === 0 && this.#known.every(({ id }) => payments.includes(id));
+    // A till without a network may have taken the money for a part of it.
+    const isPaidInParts = this.#paidOrders.some(({ id }) => id !== orderId);
+    return others.length === 0 && !isPaidInParts && this.#known.every(({ id }) => payments.includes(id));
   }
 
   /** What has come from their phones, as the central server knows it. */

@@ -28,7 +28,9 @@ export async function findFaults(tills: readonly Till[], room: Room): Promise<st
     ...room.faults,
     ...open.map(({ id, customer_name }) => `${textOf(customer_name)} never pays ${textOf(id)}`),
     ...room.guests.flatMap((guests) =>
-      guests.surplus === 0 || isSumOfSome(-guests.surplus, maybeBookedTwice(guests, notices))
+      guests.surplus === 0 ||
+      // Of the two payments for a dish, only one may have had the discount on its bill.
+      isSumOfSome(-guests.surplus, maybeBookedTwice(guests, notices), MOST_ROUNDED + guests.discounts)
         ? []
         : [`${guests.names[0]} has paid ${guests.surplus} too much, and nobody knows`],
     ),
@@ -61,9 +63,13 @@ export async function findFaults(tills: readonly Till[], room: Room): Promise<st
   ];
 }
 
-function isSumOfSome(sum: number, [first, ...others]: readonly number[]): boolean {
+function isSumOfSome(sum: number, [first, ...others]: readonly number[], within: number): boolean {
   if (first === undefined) return false;
-  return Math.abs(sum - first) < MOST_ROUNDED || isSumOfSome(sum - first, others) || isSumOfSome(sum, others);
+  return (
+    Math.abs(sum - first) < within ||
+    isSumOfSome(sum - first, others, within) ||
+    isSumOfSome(sum, others, within)
+  );
 }
 
 /** Whoever hears that a payment was refused gives back what it says. */

@@ -38,7 +38,9 @@ export async function giveDiscount(till: Till, orderId: string): Promise<string>
   await openCheckout(app, await till.hold(orderId));
   const amount = 500 * (1 + room.random(10));
   app.useCartStore.setState({ orderDiscount: discountOf(amount) });
+  const guests = guestsNamed(room, app.useCartStore.getState().customerName);
   await save(till);
+  guests.discounts += amount;
   return `takes ${amount} off ${orderId}`;
 }
 

@@ -12,6 +12,7 @@ import { billNotices } from './bill-notices';
 import { followDividedDiscounts } from './divided-discounts';
 import { paperStatements, readPaper } from './kitchen-paper';
 import { joinBill, withProgressOf } from './join-bill';
+import { withKnownLines } from './lone-orders';
 import { findDivided, type PulledBills } from './pulled-bills';
 import { rememberBillStatement } from './told-bills';
 import type { BillChange } from './bill-change';
@@ -100,10 +101,11 @@ async function join(
     },
     (facts) => {
       const changes = new Map<string, BillChange>();
-      for (const [id, server] of servers) {
+      for (const [id, pulled] of servers) {
         const before = facts.local.get(id);
         // Paid since the answer came: money wins, and the server hears of it first.
         if (!before || arrived.has(id) || isSettled(before.order)) continue;
+        const server = withKnownLines(pulled, before, facts.told.get(id));
         const now = isSettled(server.order)
           ? withProgressOf(server, before)
           : joinBill({ local: before, server, told: facts.told.get(id), released: facts.released });

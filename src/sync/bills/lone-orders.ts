@@ -1,0 +1,43 @@
+import { priceTimesQty } from '@/lib/money/quantity';
+import { textOf } from '@/lib/parse-object';
+import type { PulledRow, PulledTables } from '@/sync/ground/statement';
+import { factsOf, isOffBill, isSameFact, isUnpaid, type BillCopy } from './bill-copy';
+import type { ToldBill } from './told-bills';
+
+/** Open bills of which the row alone comes: nothing else of them has changed there, so there is nothing to join. */
+export function loneBills({ orders = [], order_items = [] }: PulledTables): ReadonlySet<unknown> {
+  const withLines = new Set(order_items.map(({ order_id }) => order_id));
+  return new Set(orders.filter((order) => isUnpaid(order) && !withLines.has(order.id)).map(({ id }) => id));
+}
+
+/** A bill that has ended elsewhere, with the dishes that the server knew of. What only this tablet has isn't on it. */
+export function withKnownLines(server: BillCopy, here: BillCopy, told: ToldBill | undefined): BillCopy {
+  if (server.lines.length > 0 || isUnpaid(server.order)) return server;
+  const isKnown = ({ synced_at }: PulledRow) => Boolean(synced_at);
+  const lines = here.lines.flatMap((line): PulledRow[] => {
+    if (!told) return isKnown(line) ? [line] : [];
+    const quantity = told.isi[`${textOf(line.id)}.jumlah`];
+    if (quantity === undefined || quantity === null) return [];
+    const wasLive = told.isi[`${textOf(line.id)}.batal`] === null;
+    const subtotal = priceTimesQty(Number(line.unit_price), Number(quantity));
+    return [
+      {
+        ...line,
+        ...(quantity !== line.quantity && { quantity, subtotal }),
+        ...(wasLive && { cancelled: 0, cancel_reason: null }),
+      },
+    ];
+  });
+  const ids = new Set(lines.map(({ id }) => id));
+  const isSameOff = told && isSameFact('diskon', told.isi.diskon, factsOf(here).diskon);
+  const ofLines = (rows: readonly PulledRow[]) => rows.filter((row) => ids.has(row.order_item_id));
+  return {
+    ...server,
+    lines,
+    modifiers: ofLines(here.modifiers),
+    components: ofLines(here.components),
+    discounts: here.discounts.filter((row) =>
+      isOffBill(row) ? isSameOff || isKnown(row) : ids.has(row.order_item_id),
+    ),
+  };
+}

@@ -70,6 +70,11 @@ export function formatClock(time: Time): string {
   return `${two(date.getHours())}.${two(date.getMinutes())}`;
 }
 
+/** 09.41 where it was today, else with its day. */
+export function formatClockOrDay(time: Time, today = todayWib()): string {
+  return wibDate(time) === today ? formatClock(time) : formatDateTime(time);
+}
+
 /** A stored day, 2026-12-23, as people write it: 23/12/2026. */
 export function formatDay(day: string): string {
   return day.split('-').reverse().join('/');

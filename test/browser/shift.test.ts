@@ -69,6 +69,35 @@ test('a cashier takes over unpaid bills and the cash left, and a superior allows
   await page.getByText('Shift belum dibuka').waitFor();
 });
 
+test('beside a drawer that is still open here, no cash is proposed, and some must be typed', async () => {
+  await page.evaluate(() =>
+    appDatabase.execute(`
+      INSERT INTO shifts (id, outlet_id, user_id, name, opened_at, status)
+        SELECT 'lupa', outlets.id, users.id, 'Pagi', '2026-05-01T01:00:00.000Z', 'open' FROM outlets, users
+        WHERE role = 'cashier';
+      INSERT INTO app_settings (key, value)
+        SELECT 'sisa_laci:' || id, '{"jumlah":300000,"nama":"Malam","ditutup":"2026-04-30T15:00:00.000Z"}' FROM outlets;
+    `),
+  );
+  await page.evaluate(() => (location.hash = '/shift/open'));
+  await page.getByText('Laci Kasir Demo masih terbuka di tablet ini sejak 01/05/2026 08.00').waitFor();
+  const cash = page.getByLabel('Modal Awal (uang di laci)');
+  await page.getByRole('button', { name: 'Isi modal awal' }).click();
+  expect(await cash.inputValue()).toBe('');
+  expect(await cash.evaluate((field) => field === document.activeElement)).toBe(true);
+  await cash.press('Enter');
+  await cash.fill('0');
+  await page.getByRole('button', { name: 'Buka Shift', exact: true }).waitFor();
+  expect(await page.evaluate(() => appDatabase.query('SELECT id FROM shifts'))).toEqual([{ id: 'lupa' }]);
+
+  // Once it is closed, what was left in it is known.
+  await page.getByRole('button', { name: 'Tutup laci Kasir Demo' }).click();
+  await page.getByRole('button', { name: 'Tutup Paksa Shift' }).waitFor();
+  await page.evaluate(() => appDatabase.run("UPDATE shifts SET status = 'closed'"));
+  await page.evaluate(() => (location.hash = '/shift/open'));
+  await expect.poll(() => cash.inputValue()).toBe('300.000');
+});
+
 /** Not below the fold, nor under the buttons at the foot. */
 function isInSight(element: Element): boolean {
   const { x, y, width, height } = element.getBoundingClientRect();

@@ -14,9 +14,11 @@ import { TextArea, TextField } from '@/components/ui/TextField';
 import { UnpaidOrdersList } from '@/components/UnpaidOrders';
 import { useActiveShift } from '@/components/use-active-shift';
 import { formatRupiah } from '@/lib/money/money';
+import { isOwnerOrManager } from '@/lib/people/hak-akses';
 import { pathOf } from '@/lib/shell/screens';
-import { formatDateTime } from '@/lib/time';
+import { formatClockOrDay, formatDateTime } from '@/lib/time';
 import type { LeftoverCash } from '@/services/cash/leftover-cash';
+import type { DrawerHere } from '@/services/cash/open-drawers.service';
 import {
   drawerDeviceLabel,
   drawerOpenedText,
@@ -74,6 +76,9 @@ export function OpenShiftPage() {
       }
     >
       {form.orders.length > 0 && <WaitingOrders form={form} />}
+      {form.openDrawers.map((drawer) => (
+        <OpenDrawerNotice key={drawer.id} drawer={drawer} />
+      ))}
       <form
         id="buka-shift"
         onSubmit={(event) => {
@@ -104,6 +109,7 @@ export function OpenShiftPage() {
           <div>
             <RupiahInput
               large
+              data-kolom="modal"
               label="Modal Awal (uang di laci)"
               value={form.openingCash}
               onChange={form.setOpeningCash}
@@ -157,6 +163,28 @@ function WaitingOrders({ form }: { form: ReturnType<typeof useOpenShiftForm> }) 
         </div>
       )}
     </section>
+  );
+}
+
+/** Its money lies where the next shift's would, and nobody could tell them apart. */
+function OpenDrawerNotice({ drawer: { id, cashier, opened_at: opened } }: { drawer: DrawerHere }) {
+  const navigate = useNavigate();
+  const maySeeIt = useAuthStore(({ currentUser }) => isOwnerOrManager(currentUser?.role));
+  const name = cashier ?? 'kasir lain';
+  return (
+    <Notice
+      tone="awas"
+      action={
+        maySeeIt && (
+          <Button size="sedang" onClick={() => void navigate(pathOf('shiftSummary', id))}>
+            Tutup laci {name}
+          </Button>
+        )
+      }
+    >
+      Laci {name} masih terbuka di tablet ini sejak {formatClockOrDay(opened)}. Sebaiknya {name} atau owner
+      menghitung dan menutupnya dulu, supaya uangnya tidak tercampur.
+    </Notice>
   );
 }
 

@@ -6,7 +6,7 @@ import { Screen } from '@/components/ui/Screen';
 import { useActiveShift } from '@/components/use-active-shift';
 import { formatRupiah } from '@/lib/money/money';
 import { pathOf } from '@/lib/shell/screens';
-import { formatClock } from '@/lib/time';
+import { formatClockOrDay } from '@/lib/time';
 import type { ShiftRow } from '@/services/cash/shift.service';
 
 /** Where the work with an open drawer begins. */
@@ -28,7 +28,7 @@ function OpenDrawer({ shift }: { shift: ShiftRow }) {
       <section className="rounded-kartu bg-baik-muda p-4 text-baik">
         <h2 className="text-judul font-tebal">Shift {shift.name} sedang buka</h2>
         <p className="mt-1">
-          Sejak pukul {formatClock(new Date(shift.opened_at))} · Modal {formatRupiah(shift.opening_cash)}
+          Sejak {formatClockOrDay(shift.opened_at)} · Modal {formatRupiah(shift.opening_cash)}
         </p>
       </section>
       <nav aria-label="Pekerjaan shift" className="flex flex-col gap-3">

@@ -8,7 +8,7 @@ import {
   ShiftMasihTerbukaDiPerangkatLain,
   type OtherDeviceDrawer,
 } from '@/services/cash/other-device-drawer';
-import { leftoverCashQuery } from '@/services/cash/shift.queries';
+import { drawersHereQuery, leftoverCashQuery } from '@/services/cash/shift.queries';
 import { openOrdersQuery } from '@/services/order/lists/open-orders.queries';
 import { openShift } from '@/services/shift/open-shift';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
@@ -31,8 +31,8 @@ interface Entries {
   /** Digits, null for what was left in the drawer. */
   cash: string | null;
   notes: string;
-  /** When the drawer had last been closed, as far as that was known. */
-  lastClose?: string;
+  /** When the drawer had last been closed and who still sold from it, as far as that was known. */
+  drawer?: string;
 }
 const NOTHING: Entries = { choice: null, customName: '', cash: null, notes: '' };
 
@@ -49,24 +49,36 @@ export function useOpenShiftForm() {
 
   const isReady = outletId !== '';
   const leftoverRead = useQuery({ ...leftoverCashQuery(outletId), enabled: isReady });
+  const drawersRead = useQuery({ ...drawersHereQuery(outletId), enabled: isReady });
   const ordersRead = useQuery({ ...openOrdersQuery(outletId), enabled: isReady });
   // An answer from before the last close would suggest the wrong cash and hide the orders handed on.
-  const leftover = useSettled(leftoverRead);
+  const left = useSettled(leftoverRead);
+  const openDrawers = useSettled(drawersRead)?.filter((drawer) => drawer.user_id !== userId);
+  // Whoever still sells from the drawer has changed what the last close left in it.
+  const isShared = openDrawers !== undefined && openDrawers.length > 0;
+  const leftover = isShared ? null : openDrawers && left;
   const orders = useSettled(ordersRead);
   const inheritedCount = orders?.filter((order) => order.warisan === 1).length ?? 0;
   // A sync may bring more, which nobody has declared to have received.
   const hasAccepted = inheritedCount > 0 && acceptedCount >= inheritedCount;
 
-  // Since it was closed again, the drawer holds other money than was typed before.
-  const lastClose = leftover === null ? '' : leftover?.ditutup;
-  const isOutdated = (draft?.lastClose ?? lastClose) !== (lastClose ?? draft?.lastClose);
+  // Since it was opened or closed again, the drawer holds other money than was typed before.
+  const drawer =
+    left === undefined || !openDrawers
+      ? undefined
+      : [left?.ditutup, ...openDrawers.map(({ id }) => id)].join(' ');
+  const isOutdated = (draft?.drawer ?? drawer) !== (drawer ?? draft?.drawer);
   const entries = draft && !isOutdated ? draft : NOTHING;
-  const enter = (changes: Partial<Entries>) => setDraft(() => ({ ...entries, lastClose, ...changes }));
+  const enter = (changes: Partial<Entries>) => setDraft(() => ({ ...entries, drawer, ...changes }));
   const { customName, cash: typedCash, notes } = entries;
   const choice = entries.choice ?? usualName;
   const name = choice === 'Custom' ? customName.trim() : choice;
   const openingCash = typedCash ?? (leftover ? String(leftover.jumlah) : '');
-  const missing = whatIsMissing({ name, mustAccept: inheritedCount > 0 && !hasAccepted });
+  const missing = whatIsMissing({
+    name,
+    mustAccept: inheritedCount > 0 && !hasAccepted,
+    mustCount: isShared && openingCash === '',
+  });
   const canOpen =
     missing === null &&
     userId !== '' &&
@@ -116,16 +128,22 @@ export function useOpenShiftForm() {
     canOpen,
     missing,
     leftover,
+    openDrawers: openDrawers ?? [],
     orders: orders ?? [],
     inheritedCount,
-    openShift: () => opening.save('alone'),
+    openShift: () => canOpen && opening.save('alone'),
     openWithSuperior: () => opening.save('with-superior'),
     pinPad,
   };
 }
 
 /** What the cashier still has to do, as the main button says it, and the `data-kolom` that it leads to. */
-function whatIsMissing({ name, mustAccept }: { name: string; mustAccept: boolean }) {
+function whatIsMissing({
+  name,
+  mustAccept,
+  mustCount,
+}: Record<'mustAccept' | 'mustCount', boolean> & { name: string }) {
   if (mustAccept) return { say: 'Centang daftar pesanan', field: 'warisan' };
-  return name === '' ? { say: 'Isi nama shift', field: 'nama' } : null;
+  if (name === '') return { say: 'Isi nama shift', field: 'nama' };
+  return mustCount ? { say: 'Isi modal awal', field: 'modal' } : null;
 }

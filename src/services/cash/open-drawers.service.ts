@@ -23,17 +23,15 @@ export function listOpenDrawers(outletId: string, read: Query = query): Promise<
   return read<OpenDrawer>(`${OPEN_DRAWERS_SQL} ORDER BY opened_at`, [outletId, outletId]);
 }
 
-/** Whether no other drawer is open on this tablet. What is known of others' may be old. */
-export async function isLastDrawerHere(
-  outletId: string,
-  shiftId: string,
-  read: Query = query,
-): Promise<boolean> {
-  const others = await read(
-    `SELECT 1 FROM shifts WHERE outlet_id = ? AND status = 'open' AND id <> ? AND ${OPENED_HERE_SQL} LIMIT 1`,
-    [outletId, shiftId],
+export type DrawerHere = OpenDrawer & { user_id: string; cashier: string | null };
+
+/** Those of this tablet alone: what is known of others' may be old. */
+export function listDrawersHere(outletId: string, read: Query = query): Promise<DrawerHere[]> {
+  return read<DrawerHere>(
+    `SELECT id, user_id, opened_at, (SELECT name FROM users WHERE id = shifts.user_id) AS cashier FROM shifts
+     WHERE outlet_id = ? AND status = 'open' AND ${OPENED_HERE_SQL} ORDER BY opened_at`,
+    [outletId],
   );
-  return others.length === 0;
 }
 
 /** When the first drawer was opened that is still to be counted, or its first order was taken. */

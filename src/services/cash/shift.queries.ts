@@ -1,7 +1,7 @@
 import { queryOptions } from '@tanstack/react-query';
 import { readDrawerCount } from './drawer-count';
 import { hideDrawerAmounts } from './hidden-amounts';
-import { listOpenDrawers } from './open-drawers.service';
+import { listDrawersHere, listOpenDrawers } from './open-drawers.service';
 import { getShiftSummary } from './shift-summary.service';
 import { listActiveUsers, listCashMutations } from './cash-movement.service';
 import { readLeftoverCash } from './leftover-cash';
@@ -16,6 +16,12 @@ export const openDrawersQuery = (outletId: string) =>
   queryOptions({
     queryKey: ['laci-terbuka', outletId],
     queryFn: () => listOpenDrawers(outletId),
+  });
+
+export const drawersHereQuery = (outletId: string) =>
+  queryOptions({
+    queryKey: ['laci-di-sini', outletId],
+    queryFn: () => listDrawersHere(outletId),
   });
 
 /** A shift's figures; hidden from whoever still has to count its drawer. */

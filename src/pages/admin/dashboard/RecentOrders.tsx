@@ -7,7 +7,7 @@ import { ListRow } from '@/components/ui/ListRow';
 import { Panel } from '@/components/ui/Panel';
 import { paymentMethodLabel } from '@/lib/money/payment-methods';
 import { pathOf } from '@/lib/shell/screens';
-import { formatClock, formatDateTime, parseStoredTime, wibDate } from '@/lib/time';
+import { formatClockOrDay } from '@/lib/time';
 import { loadRecentPaidOrders, type RecentOrder } from '@/reports/dashboard';
 import { useMenuModel } from '@/stores/menu-model';
 
@@ -70,7 +70,5 @@ function OrderNumber({ order }: { order: RecentOrder }) {
 }
 
 function timeOf({ created_at: created }: RecentOrder, today: string): string {
-  if (!created) return '—';
-  const time = parseStoredTime(created);
-  return wibDate(time) === today ? formatClock(time) : formatDateTime(time);
+  return created ? formatClockOrDay(created, today) : '—';
 }

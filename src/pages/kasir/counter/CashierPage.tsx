@@ -38,7 +38,7 @@ import {
 import { formatRupiah } from '@/lib/money/money';
 import { pathOf } from '@/lib/shell/screens';
 import { isTextEntryFocused } from '@/lib/text-entry';
-import { formatClock } from '@/lib/time';
+import { formatClockOrDay } from '@/lib/time';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
@@ -397,7 +397,7 @@ function ShiftStrip() {
       <Link to={pathOf('shiftSummary', shift.id)} className="flex flex-wrap items-baseline gap-x-2">
         <b className="font-tebal">SHIFT {(shift.name ?? 'AKTIF').toUpperCase()}</b>
         <span className="text-tinta-2">
-          Modal {formatRupiah(shift.opening_cash)} · {formatClock(shift.opened_at)}
+          Modal {formatRupiah(shift.opening_cash)} · {formatClockOrDay(shift.opened_at)}
         </span>
       </Link>
       <span className="flex shrink-0 items-center gap-4">

@@ -2,7 +2,7 @@ import { getFirst, query, type Query } from '@/db/database';
 import { IS_BILL_SQL, UNPAID_STATUS_SQL } from '@/db/order-status';
 import type { OrderType } from '@/lib/order/order-values';
 import type { BillDue } from '@/lib/order/unpaid-orders';
-import { isLastDrawerHere, listOpenDrawers } from '@/services/cash/open-drawers.service';
+import { listDrawersHere, listOpenDrawers } from '@/services/cash/open-drawers.service';
 import { withAmountsDue } from '@/services/order/bill/amounts-due';
 import type { OrderRow } from '@/services/order/ground/order-row';
 
@@ -36,12 +36,13 @@ export async function openOrdersOfShift(
   shiftId: string,
   read?: Query,
 ): Promise<UnpaidOrderRow[]> {
-  const [orders, drawers, isLast] = await Promise.all([
+  const [orders, drawers, here] = await Promise.all([
     listOpenOrders(outletId, read),
     listOpenDrawers(outletId, read),
-    isLastDrawerHere(outletId, shiftId, read),
+    listDrawersHere(outletId, read),
   ]);
   const others = new Set(drawers.map(({ id }) => id).filter((id) => id !== shiftId));
+  const isLast = here.every(({ id }) => id === shiftId);
   return orders.filter((order) => {
     const drawer = order.shift_id || order.shift_id_asal;
     return drawer ? !others.has(drawer) : isLast;

@@ -240,6 +240,8 @@ describe('closing', () => {
     const counter = await openCounter(100_000, 'cashier');
     const { payment: _, ...sale } = cashSale(counter, await cartOf(1));
     for (let index = 0; index < 7; index += 1) await saveOrderOpen({ ...sale, deliveryPartnerId: null });
+    // As a waiter has saved it.
+    await run('UPDATE orders SET shift_id = NULL WHERE id = (SELECT MAX(id) FROM orders)');
     const { shiftId } = counter;
     await expect(close(shiftId, 100_000)).rejects.toThrow(
       /Masih ada 7 order belum dibayar \((\S+, ){4}\S+ dan 2 lainnya\)\./,

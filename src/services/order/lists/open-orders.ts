@@ -1,7 +1,7 @@
 import { getFirst, query, type Query } from '@/db/database';
 import { IS_BILL_SQL, UNPAID_STATUS_SQL } from '@/db/order-status';
 import type { OrderType } from '@/lib/order/order-values';
-import type { BillDue } from '@/lib/order/unpaid-orders';
+import { parseInheritedOrders, type BillDue } from '@/lib/order/unpaid-orders';
 import { listDrawersHere, listOpenDrawers } from '@/services/cash/open-drawers.service';
 import { withAmountsDue } from '@/services/order/bill/amounts-due';
 import type { OrderRow } from '@/services/order/ground/order-row';
@@ -24,7 +24,37 @@ export async function listOpenOrders(outletId: string, read: Query = query): Pro
      WHERE o.outlet_id = ? AND o.${UNPAID_STATUS_SQL} AND ${IS_BILL_SQL} ORDER BY o.created_at`,
     [outletId],
   );
-  return withAmountsDue(orders, outletId, read);
+  return withAmountsDue(await withHandedOn(orders, outletId, read), outletId, read);
+}
+
+/** What waiters have saved, and what came from the server, belongs to no drawer that tells by itself who left it. */
+async function withHandedOn(
+  orders: UnpaidOrderRow[],
+  outletId: string,
+  read: Query,
+): Promise<UnpaidOrderRow[]> {
+  const drawerOf = (order: UnpaidOrderRow) => order.shift_id || order.shift_id_asal;
+  const unclear = orders.filter(({ warisan }) => warisan === 0);
+  if (unclear.length === 0) return orders;
+  const [drawers, closed] = await Promise.all([
+    listOpenDrawers(outletId, read),
+    read<{ pesanan_diwariskan: string }>(
+      `SELECT pesanan_diwariskan FROM shifts
+       WHERE outlet_id = ? AND status = 'closed' AND pesanan_diwariskan <> ''
+         AND closed_at >= COALESCE(DATE(?, '-1 day'), '')`,
+      [outletId, unclear[0]!.created_at],
+    ),
+  ]);
+  const open = new Set(drawers.map(({ id }) => id));
+  const handedOn = new Set(
+    closed.flatMap((shift) =>
+      parseInheritedOrders(shift.pesanan_diwariskan).pesanan.map(({ nomor }) => nomor),
+    ),
+  );
+  return orders.map((order) => {
+    const isLeft = handedOn.has(order.local_order_number) && !open.has(drawerOf(order) ?? '');
+    return isLeft ? { ...order, warisan: 1 } : order;
+  });
 }
 
 /**

@@ -190,11 +190,17 @@ test('after a sync the rights are the new ones, and a closed account is out', as
   expect(stored.size).toBe(0);
 });
 
-test('only the superiors that the server knows sign in by PIN, before the others', async () => {
+test('the superiors that the server knows sign in by PIN, and without a server the owner with an own one', async () => {
   await addAccount({ id: 'manajer', role: 'manager', pin: '284605', dikenal_pusat: 1 });
   await addAccount({ id: 'tanpa-pin', role: 'manager', dikenal_pusat: 1 });
   await addAccount({ id: 'pelayan', role: 'waiter' });
-  expect((await auth().listActiveCashiers()).map(({ id }) => id)).toEqual(['manajer', 'kasir', 'pelayan']);
+  const offered = async () => (await auth().listActiveCashiers()).map(({ id }) => id);
+  expect(await offered()).toEqual(['owner', 'manajer', 'kasir', 'pelayan']);
+  const [builtIn] = buildSettings.builtInAccounts;
+  await addAccount({ id: 'bawaan', ...builtIn! });
+  expect(await offered()).not.toContain('bawaan');
+  await connectTablet(ALAMAT_SERVER_BAWAAN);
+  expect(await offered()).toEqual(['manajer', 'kasir', 'pelayan']);
 });
 
 describe('work waits for new credentials', () => {

@@ -1,8 +1,10 @@
 import { getFirst, query } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { canBeEmail } from '@/lib/people/email';
+import { isPinLoginRole } from '@/lib/people/hak-akses';
 import { verifySecret } from '@/lib/people/secret';
-import { findBuiltInAccount } from './akun-bawaan';
+import { readServerConnection } from '@/services/central/server-connection';
+import { findBuiltInAccount, usesBuiltInPin } from './akun-bawaan';
 import { pemilikPengganti, pesanPemilikBawaanDiambilAlih } from './akun-bawaan.service';
 import { verifyDashboardPassword, type DashboardPasswordResult } from './masuk-sandi-dasbor';
 import { rapikanAkunBawaan, type SessionPort } from './rapikan-akun-bawaan';
@@ -71,14 +73,28 @@ export async function unlockSession(held: User, pin: string): Promise<SignInAnsw
   return refusal ? refused(refusal) : { ok: true, session: await session };
 }
 
-/** Who is offered the PIN pad: everybody at the counter, and the superiors whom the server knows. */
-export function listActiveCashiers(): Promise<User[]> {
-  return query<User>(
-    `SELECT * FROM users WHERE is_active = 1
-       AND (role IN ('cashier', 'waiter')
-         OR (role IN ('owner', 'manager') AND dikenal_pusat = 1 AND COALESCE(pin_hash, '') <> ''))
-     ORDER BY CASE role WHEN 'owner' THEN 0 WHEN 'manager' THEN 1 ELSE 2 END, name`,
+/**
+ * Who is offered the PIN pad: everybody at the counter, and the superiors whom the server knows. Without a server, a
+ * forgotten password would shut the owner out for good: a PIN has a question that replaces it.
+ */
+export async function listActiveCashiers(): Promise<User[]> {
+  const [people, { tersambung }] = await Promise.all([
+    query<User>(
+      `SELECT * FROM users WHERE is_active = 1
+         AND (role IN ('cashier', 'waiter') OR COALESCE(pin_hash, '') <> '' AND (role = 'owner' OR dikenal_pusat = 1))
+       ORDER BY CASE role WHEN 'owner' THEN 0 WHEN 'manager' THEN 1 ELSE 2 END, name`,
+    ),
+    readServerConnection(),
+  ]);
+  const isListed = await Promise.all(
+    people.map(
+      async (user) =>
+        isPinLoginRole(user.role) ||
+        user.dikenal_pusat === 1 ||
+        (!tersambung && !(await usesBuiltInPin(user))),
+    ),
   );
+  return people.filter((_, index) => isListed[index]);
 }
 
 /** Nobody could open the lock screen of a user without a PIN. */

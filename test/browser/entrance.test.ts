@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { test } from 'vitest';
+import { expect, test } from 'vitest';
 import { buildSettings } from '@/config/build-settings';
 import type { OpenedApp } from './app';
 import {
@@ -61,6 +61,11 @@ test.each(buildSettings.builtInAccounts)(
     await page.getByRole('heading', { name: 'Sorvena Cafe Pusat' }).waitFor();
 
     await signOut(page);
+    if (role === 'owner') {
+      // It was given with the tablet: nobody has to remember it.
+      await page.getByRole('button', { name: 'Owner: email dan sandi' }).click();
+      expect(await page.getByLabel('Email').inputValue()).toBe(email);
+    }
     await enter('rahasia-baru', OWNER_PIN);
     await page.waitForURL(/beranda/);
   },

@@ -113,6 +113,7 @@ function OwnCredentials({
   onVerified: () => void;
   onDone: () => unknown;
 }) {
+  const asksPassword = status.sendiri.sandi && !isPinLoginRole(user.role);
   return (
     <>
       <p className="text-label">
@@ -122,14 +123,21 @@ function OwnCredentials({
       {status.perluBukti && !verified ? (
         <OwnerTakeoverForm role={user.role} onVerified={onVerified} />
       ) : (
-        <CredentialForm
-          isScreen
-          targetId={user.id}
-          actorId={user.id}
-          asks={{ password: status.sendiri.sandi && !isPinLoginRole(user.role), pin: status.sendiri.pin }}
-          label="Simpan"
-          onDone={onDone}
-        />
+        <>
+          {asksPassword && user.email && (
+            <p>
+              Email Anda untuk masuk: <strong className="font-tebal wrap-anywhere">{user.email}</strong>
+            </p>
+          )}
+          <CredentialForm
+            isScreen
+            targetId={user.id}
+            actorId={user.id}
+            asks={{ password: asksPassword, pin: status.sendiri.pin }}
+            label="Simpan"
+            onDone={onDone}
+          />
+        </>
       )}
     </>
   );

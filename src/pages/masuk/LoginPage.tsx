@@ -6,7 +6,11 @@ import { Button } from '@/components/ui/Button';
 import { pathOf } from '@/lib/shell/screens';
 import { APP_VERSION } from '@/lib/web/app-version';
 import { openExternalLink } from '@/lib/web/external-link';
-import { hasServerOwnerWithPin, isPinUsual } from '@/services/accounts/login-help.service';
+import {
+  hasServerOwnerWithPin,
+  isPinUsual,
+  readGivenOwnerEmail,
+} from '@/services/accounts/login-help.service';
 import { checkLatestVersion, type LatestVersion } from '@/services/settings/update.service';
 import { useAuthStore } from '@/stores/auth.store';
 import { useFeatureFlags } from '@/stores/feature-flags';
@@ -28,7 +32,7 @@ export function LoginPage() {
   const user = useAuthStore((state) => state.currentUser);
   const isLocked = useAuthStore((state) => state.isLocked);
   const sessionExpiresAt = useAuthStore((state) => state.sessionExpiresAt);
-  const { mode, setMode, ownerWithoutPin } = useEntrance();
+  const { mode, setMode, ownerWithoutPin, givenEmail } = useEntrance();
   const [filled, setFilled] = useState({ email: '', password: '', times: 0 });
   useWayIn(mode ?? 'email');
 
@@ -54,7 +58,11 @@ export function LoginPage() {
         {HEADINGS[mode]}
       </h1>
       {mode === 'email' ? (
-        <EmailLoginForm key={filled.times} initialEmail={filled.email} initialPassword={filled.password} />
+        <EmailLoginForm
+          key={filled.times}
+          initialEmail={filled.email || givenEmail}
+          initialPassword={filled.password}
+        />
       ) : (
         <PinLoginPanel key={mode} forKitchen={mode === 'dapur'} />
       )}
@@ -74,18 +82,22 @@ export function LoginPage() {
 function useEntrance() {
   const [chosen, setMode] = useState<SignInMode | null>(null);
   const [usual, setUsual] = useState<SignInMode | null>(null);
+  const [givenEmail, setGivenEmail] = useState('');
   const [ownerWithoutPin, setOwnerWithoutPin] = useState(false);
   useEffect(() => {
     hasServerOwnerWithPin().then(
       (has) => setOwnerWithoutPin(!has),
       () => undefined,
     );
-    isPinUsual().then(
-      (isUsual) => setUsual(isUsual ? 'pin' : 'email'),
+    Promise.all([isPinUsual(), readGivenOwnerEmail()]).then(
+      ([isUsual, email]) => {
+        setGivenEmail(email);
+        setUsual(isUsual ? 'pin' : 'email');
+      },
       () => setUsual('email'),
     );
   }, []);
-  return { mode: chosen ?? usual, setMode, ownerWithoutPin };
+  return { mode: chosen ?? usual, setMode, ownerWithoutPin, givenEmail };
 }
 
 function OtherEntrances({

@@ -4,7 +4,12 @@ import { logAction } from '@/db/audit';
 import { run } from '@/db/database';
 import { addAccount } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
-import { hasServerOwnerWithPin, isPinUsual, readFirstUseHint } from './login-help.service';
+import {
+  hasServerOwnerWithPin,
+  isPinUsual,
+  readFirstUseHint,
+  readGivenOwnerEmail,
+} from './login-help.service';
 
 const [owner] = buildSettings.builtInAccounts;
 
@@ -24,6 +29,15 @@ test.each([
 ])('the built-in password is not shown once %s', async (_, happens) => {
   await happens();
   expect(await readFirstUseHint()).toBeNull();
+});
+
+test('an owner who never chose an e-mail need not know it, until there is another owner', async () => {
+  await run(`UPDATE users SET password_hash = 'x' WHERE role = 'owner'`);
+  expect(await readGivenOwnerEmail()).toBe(owner!.email);
+  await addAccount({ id: 'ibu', role: 'owner', email: 'ibu@warung.id' });
+  expect(await readGivenOwnerEmail()).toBe('');
+  await run('UPDATE users SET is_active = 0 WHERE email = ?', [owner!.email]);
+  expect(await readGivenOwnerEmail()).toBe('');
 });
 
 test('an owner of the server with a PIN makes the PIN the usual way in', async () => {

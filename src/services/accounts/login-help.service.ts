@@ -1,7 +1,7 @@
-import { getFirst } from '@/db/database';
+import { getFirst, query } from '@/db/database';
 import { normaliseEmail } from './email-akun';
 import { readServerConnection } from '@/services/central/server-connection';
-import { AKUN_BAWAAN, listAccountsOnBuiltInCredentials, usesBuiltInPin } from './akun-bawaan';
+import { AKUN_BAWAAN, EMAIL_BAWAAN, listAccountsOnBuiltInCredentials, usesBuiltInPin } from './akun-bawaan';
 import { listActiveCashiers } from './sign-in';
 
 export interface FirstUseHint {
@@ -28,6 +28,15 @@ export async function isPinUsual(): Promise<boolean> {
     if (person.pin_hash?.trim() && !(await usesBuiltInPin(person))) return true;
   }
   return false;
+}
+
+/** With what the only owner signs in who has never chosen an address; empty for others, who know theirs. */
+export async function readGivenOwnerEmail(): Promise<string> {
+  const owners = await query<{ email: string | null }>(
+    "SELECT email FROM users WHERE role = 'owner' AND is_active = 1",
+  );
+  const email = normaliseEmail(owners[0]?.email);
+  return owners.length === 1 && EMAIL_BAWAAN.includes(email) ? email : '';
 }
 
 /** How to get in the very first time; null as soon as anybody has worked here. */

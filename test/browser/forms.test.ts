@@ -224,7 +224,7 @@ test('settings that nobody has saved are left after a question, by whichever way
   expect(await service.inputValue()).toBe('7');
 });
 
-test('a purchase leads back to the list that it was begun on, and a refusal goes once something is entered', async () => {
+test('a purchase leads back to the list that it was begun on and names its debt, and a refusal goes once something is entered', async () => {
   const { page } = await openBusiness(WITH_DATABASE);
   await page.evaluate(() =>
     appDatabase.runBatch([
@@ -246,6 +246,10 @@ test('a purchase leads back to the list that it was begun on, and a refusal goes
   await page.getByLabel('Harga per kg').fill('14000');
   await save.click();
   await page.getByRole('list', { name: 'Pembelian' }).getByText('Toko Makmur').waitFor();
+  // Whoever has paid at the door records that where the debt is.
+  await page.getByText(/Rp.28\.000 tercatat sebagai hutang supplier/).waitFor();
+  await page.getByRole('button', { name: 'Buka Piutang & Hutang' }).click();
+  await page.getByRole('button', { name: 'Bayar Hutang' }).waitFor();
 });
 
 test('what is added by two quick taps is there once', async () => {

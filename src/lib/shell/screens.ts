@@ -493,6 +493,7 @@ export const SCREENS = {
     icon: 'HandCoins',
     right: { roles: TILL_ROLES },
     signposts: ['di piutang'],
+    tabs: { 'hutang supplier': 'hutang' },
     menu: {
       id: 'piutang',
       group: 'uang',

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { useSearchParams } from 'react-router';
 import { Screen } from '@/components/ui/Screen';
 import { TabBar } from '@/components/ui/TabBar';
 import { showToast } from '@/components/ui/Toast';
@@ -31,7 +32,10 @@ export function ReceivablesPayablesPage() {
   const user = useAuthStore((state) => state.currentUser);
   const shiftId = useActiveShiftStore((state) => state.activeShift?.id ?? null);
   const isSuperior = isOwnerOrManager(user?.role);
-  const [tab, setTab] = useState<(typeof TABS)[number]['id']>('piutang');
+  const [search] = useSearchParams();
+  const [tab, setTab] = useState<(typeof TABS)[number]['id']>(
+    search.get('tab') === 'hutang' ? 'hutang' : 'piutang',
+  );
   const [target, setTarget] = useState<PaymentTarget | null>(null);
 
   const pay = async (payment: DebtPayment) => {

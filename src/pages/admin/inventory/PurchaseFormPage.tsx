@@ -15,6 +15,7 @@ import { useSave } from '@/components/use-save';
 import { useStepBack } from '@/components/use-step-back';
 import { expenseDateInputBounds } from '@/lib/cash/expense-date';
 import { formatRupiah } from '@/lib/money/money';
+import { isOwnerOrManager } from '@/lib/people/hak-akses';
 import { pathOf } from '@/lib/shell/screens';
 import { todayWib } from '@/lib/time';
 import { allMaterialsQuery } from '@/services/stock/materials';
@@ -32,6 +33,12 @@ import {
   type PurchaseForm,
 } from './purchase-form';
 import { QuickSupplierDialog } from './QuickSupplierDialog';
+
+/** It is owed until somebody records its payment, also where the goods were paid at the door. */
+function savedText(total: number, mayPay: boolean): string {
+  const saved = `Pembelian tersimpan, stoknya bertambah. ${formatRupiah(total)} tercatat sebagai hutang supplier.`;
+  return mayPay ? `${saved} Sudah dibayar? Catat di Piutang & Hutang.` : saved;
+}
 
 /** What a supplier has delivered, as it stands on the invoice. */
 export function PurchaseFormPage() {
@@ -60,7 +67,7 @@ export function PurchaseFormPage() {
       fallback: 'Gagal menyimpan pembelian.',
       onDone: () => {
         forget();
-        showToast('Pembelian tersimpan, stoknya sudah bertambah.');
+        showToast(savedText(purchaseTotal(form.lines), isOwnerOrManager(user?.role)));
         leave();
       },
     },

@@ -17,6 +17,8 @@ const NO_LEAD: ClockLead = { ms: 0, seenAt: 0 };
 
 export const CLOCK_LEAD_KEY = 'jam_pusat';
 let lead = NO_LEAD;
+/** Since the app was started. What was known before may be of a clock that has been set right since. */
+let hasHeard = false;
 
 /**
  * For what tablets compare with each other: the order of two moments counts there, and each of them may have been
@@ -47,6 +49,12 @@ function shifted(time: string, ms: number): string {
   return Number.isNaN(at) ? time : new Date(at + ms).toISOString();
 }
 
+/** The moment as the server has it, null where it hasn't told since the app was started or the clock set back. */
+export function heardServerTime(): Date | null {
+  const now = Date.now();
+  return hasHeard && now >= lead.seenAt ? new Date(now + lead.ms) : null;
+}
+
 /** As it was stored: the tablet may have started without a network. */
 export function recallClockLead(stored: string | null | undefined): void {
   const { ms, seenAt } = { ...NO_LEAD, ...parseObject(stored) };
@@ -59,6 +67,7 @@ export function recallClockLead(stored: string | null | undefined): void {
  */
 export function learnClockLead(serverTime: string, seenAt: number, tookMs: number): string | null {
   if (!WHOLE_TIME.test(serverTime) || tookMs > SLOWEST_ANSWER_MS) return null;
+  hasHeard = true;
   const atMost = Date.parse(serverTime) - seenAt + tookMs;
   const middle = atMost - tookMs / 2;
   const hadNone = lead.ms === 0;

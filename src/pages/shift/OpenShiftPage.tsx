@@ -44,7 +44,17 @@ export function OpenShiftPage() {
     <Screen
       subtitle={`${outletName ?? '—'} · ${userName ?? '—'} · ${openedAt}`}
       back={pathOf('home')}
-      news={<KitchenPrintAlerts brief />}
+      news={
+        <>
+          {form.wrongDate && (
+            <Notice tone="bahaya">
+              Tanggal tablet ini {formatDateTime(new Date())}. {form.wrongDate.teks} Betulkan dulu di setelan
+              tablet, supaya shift dan penjualannya tidak masuk ke hari lain.
+            </Notice>
+          )}
+          <KitchenPrintAlerts brief />
+        </>
+      }
       footer={
         <div className="flex w-full flex-col gap-2 tegak:flex-row-reverse tegak:justify-between">
           {form.missing ? (

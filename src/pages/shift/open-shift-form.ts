@@ -8,7 +8,8 @@ import {
   ShiftMasihTerbukaDiPerangkatLain,
   type OtherDeviceDrawer,
 } from '@/services/cash/other-device-drawer';
-import { drawersHereQuery, leftoverCashQuery } from '@/services/cash/shift.queries';
+import { drawersHereQuery, leftoverCashQuery, wrongDateQuery } from '@/services/cash/shift.queries';
+import { forgetWrongDate } from '@/services/cash/wrong-date';
 import { openOrdersQuery } from '@/services/order/lists/open-orders.queries';
 import { openShift } from '@/services/shift/open-shift';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
@@ -50,6 +51,7 @@ export function useOpenShiftForm() {
   const isReady = outletId !== '';
   const leftoverRead = useQuery({ ...leftoverCashQuery(outletId), enabled: isReady });
   const drawersRead = useQuery({ ...drawersHereQuery(outletId), enabled: isReady });
+  const { data: wrongDate } = useQuery(wrongDateQuery);
   const ordersRead = useQuery({ ...openOrdersQuery(outletId), enabled: isReady });
   // An answer from before the last close would suggest the wrong cash and hide the orders handed on.
   const left = useSettled(leftoverRead);
@@ -103,6 +105,7 @@ export function useOpenShiftForm() {
       // The screen leads on to the counter as soon as the shift is known.
       await useActiveShiftStore.getState().reload();
       setDraft(() => undefined);
+      if (wrongDate) await forgetWrongDate(wrongDate);
     } catch (failure) {
       // The cashier had better close that one; a superior is asked only where this can't be done.
       if (!(failure instanceof ShiftMasihTerbukaDiPerangkatLain)) throw failure;
@@ -127,6 +130,7 @@ export function useOpenShiftForm() {
     isBusy: opening.busy,
     canOpen,
     missing,
+    wrongDate,
     leftover,
     openDrawers: openDrawers ?? [],
     orders: orders ?? [],

@@ -5,12 +5,20 @@ import { listDrawersHere, listOpenDrawers } from './open-drawers.service';
 import { getShiftSummary } from './shift-summary.service';
 import { listActiveUsers, listCashMutations } from './cash-movement.service';
 import { readLeftoverCash } from './leftover-cash';
+import { findWrongDate } from './wrong-date';
 
 export const leftoverCashQuery = (outletId: string) =>
   queryOptions({
     queryKey: ['sisa-laci-terakhir', outletId],
     queryFn: () => readLeftoverCash(outletId),
   });
+
+export const wrongDateQuery = queryOptions({
+  queryKey: ['tanggal-tablet'],
+  queryFn: findWrongDate,
+  // The server may answer, or somebody set the date right.
+  refetchInterval: 5000,
+});
 
 export const openDrawersQuery = (outletId: string) =>
   queryOptions({

@@ -5,14 +5,14 @@ import { leaveScreen } from './leave-screen';
 
 const STORAGE_KEY = 'open-bill-jenis';
 
-/** Leads to the bills of a kind, or to the table of an order. */
+/** Leads to the bills of a kind, or to the table of an order. Open Bill names an order that it doesn't list yet. */
 export function useShowBills(): (place: 'denah' | BillKind, orderId?: string) => void {
   const navigate = useNavigate();
   return (place, orderId) =>
     leaveScreen(() => {
       if (place === 'denah') return void navigate(pathOf('floorPlan'), { state: { orderId } });
       rememberBillKind(place);
-      void navigate(pathOf('openBills'));
+      void navigate(pathOf('openBills'), { state: { orderId } });
     });
 }
 

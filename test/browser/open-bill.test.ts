@@ -44,6 +44,34 @@ test('two guests who sit apart pay together: their bills are found, joined and p
   ]);
 });
 
+test('a guest whose dishes nobody has marked as made is found, and the cashier led to where that is done', async () => {
+  const { page } = await openBusiness(WITH_DATABASE);
+  await openShift(page, '200000');
+  await addFirstItem(page);
+  await page.getByLabel('Mode order').selectOption('takeaway');
+  await (await buyerName(page)).fill('Ratna');
+  await page.getByRole('button', { name: 'Bayar Nanti' }).click();
+  await page.getByText(/Pesanan atas nama Ratna tersimpan/).waitFor();
+  await page.evaluate(() => (location.hash = '/kasir/open-bill'));
+  const search = page.getByLabel('Cari kode, nama, nomor atau meja');
+  const found = page.locator('section', { hasText: 'Menunggu dibuat di' });
+  await search.fill('hendra');
+  await page.getByText('Tidak ada bill yang cocok.').waitFor();
+  await search.fill('ratna');
+  await found.getByText(/1 menu belum dibuat/).waitFor();
+  await page.getByText('Tidak ada bill yang cocok.').waitFor({ state: 'detached' });
+
+  // The counter's list of bills that have waited for long leads there, too.
+  await page.evaluate(() => appDatabase.run("UPDATE orders SET created_at = '2026-05-01T05:00:00.000Z'"));
+  await page.evaluate(() => (location.hash = '/pos'));
+  await page.getByRole('button', { name: /1 pesanan belum dibayar/ }).click();
+  await page.getByRole('button', { name: /Ratna.*sejak/ }).click();
+  await found.getByText('Ratna').waitFor();
+  await found.getByRole('button', { name: /^Buka / }).click();
+  await page.waitForURL(/kasir\/kds/);
+  await page.getByRole('button', { name: 'Siap', exact: true }).waitFor();
+});
+
 test('for a bill that the server doesn’t have, its QR is asked for once, until somebody wants it again, and moves no button', async () => {
   const { page, server } = await saveBillOfRatna();
   const { records } = server.business.sync;

@@ -36,6 +36,7 @@ import { BillDialogs, type BillDialog } from './BillDialogs';
 import { BillsAtTables } from './BillsAtTables';
 import { BillSearchField } from './BillSearchField';
 import { GuestBillQrPanel } from './GuestBillQrPanel';
+import { KitchenButton, UnmadeBills } from './UnmadeBills';
 import { useBillKind } from './use-bill-kind';
 import { printOpenBill, useOpenBill } from './use-open-bill';
 
@@ -57,7 +58,10 @@ export function OpenBillPage() {
   useOrdersFromServer();
   useOnArrival('kabar', showToast);
 
-  const { shown, seated, hidden } = useMemo(() => {
+  const [soughtId, setSoughtId] = useState<string | null>(null);
+  useOnArrival('orderId', setSoughtId);
+
+  const { shown, seated, hidden, unmade } = useMemo(() => {
     const listed = bills.data?.filter(({ diDenah }) => !diDenah) ?? [];
     const atTables = bills.data?.filter(({ diDenah }) => diDenah) ?? [];
     const waiting = listed.filter((card) => !tampilDiOpenBill(card));
@@ -66,6 +70,7 @@ export function OpenBillPage() {
       // Also the kitchen's newest of guests who share a table.
       seated: [...atTables, ...waiting.filter(({ meja }) => meja.length > 0)],
       hidden: waiting.length,
+      unmade: waiting.filter(({ meja }) => meja.length === 0),
     };
   }, [bills.data]);
   const key = normalizeBillSearch(useDeferredValue(search));
@@ -75,6 +80,9 @@ export function OpenBillPage() {
     key ? matchesBillSearch(card, key) : !hasArena || Boolean(card.arenaSesiId) === (kind === 'arena'),
   );
   const found = key ? seated.filter((card) => matchesBillSearch(card, key)) : [];
+  const foundUnmade = unmade.filter((card) =>
+    key ? matchesBillSearch(card, key) : soughtId !== null && card.orderIds.includes(soughtId),
+  );
   const {
     shown: cards,
     isGone,
@@ -147,11 +155,12 @@ export function OpenBillPage() {
           />
         )}
       </div>
+      {foundUnmade.length > 0 && <UnmadeBills bills={foundUnmade} />}
       <QueryView
         query={bills}
         shown={cards}
         empty={
-          found.length === 0 && (
+          found.length + foundUnmade.length === 0 && (
             <NoBills search={key} kind={hasArena ? kind : null} hidden={hidden} atTables={seated.length} />
           )
         }
@@ -218,7 +227,14 @@ function NoBills({
         'Pesanan yang disimpan untuk dibayar nanti tampil di sini.'
       }
       action={
-        plan && mayOpen('floorPlan', facts) && <Button onClick={() => showBills('denah')}>Buka {plan}</Button>
+        <div className="flex flex-wrap justify-center gap-2 empty:hidden">
+          {waiting && <KitchenButton />}
+          {plan && mayOpen('floorPlan', facts) && (
+            <Button size="sedang" onClick={() => showBills('denah')}>
+              Buka {plan}
+            </Button>
+          )}
+        </div>
       }
     />
   );

@@ -48,7 +48,7 @@ export function OpenShiftPage() {
         <>
           {form.wrongDate && (
             <Notice tone="bahaya">
-              Tanggal tablet ini {formatDateTime(new Date())}. {form.wrongDate.teks} Betulkan dulu di setelan
+              Tanggal tablet ini {formatDateTime(new Date())}. {form.wrongDate.teks} Periksa dulu di setelan
               tablet, supaya shift dan penjualannya tidak masuk ke hari lain.
             </Notice>
           )}
@@ -123,7 +123,8 @@ export function OpenShiftPage() {
               label="Modal Awal (uang di laci)"
               value={form.openingCash}
               onChange={form.setOpeningCash}
-              hint={formatRupiah(Number(form.openingCash))}
+              placeholder={form.mustCount ? '' : undefined}
+              hint={form.mustCount ? 'Belum diisi' : formatRupiah(Number(form.openingCash))}
             />
             {form.leftover && (
               <LeftoverLine leftover={form.leftover} openingCash={Number(form.openingCash)} />

@@ -76,11 +76,8 @@ export function useOpenShiftForm() {
   const choice = entries.choice ?? usualName;
   const name = choice === 'Custom' ? customName.trim() : choice;
   const openingCash = typedCash ?? (leftover ? String(leftover.jumlah) : '');
-  const missing = whatIsMissing({
-    name,
-    mustAccept: inheritedCount > 0 && !hasAccepted,
-    mustCount: isShared && openingCash === '',
-  });
+  const mustCount = isShared && openingCash === '';
+  const missing = whatIsMissing({ name, mustAccept: inheritedCount > 0 && !hasAccepted, mustCount });
   const canOpen =
     missing === null &&
     userId !== '' &&
@@ -130,6 +127,7 @@ export function useOpenShiftForm() {
     isBusy: opening.busy,
     canOpen,
     missing,
+    mustCount,
     wrongDate,
     leftover,
     openDrawers: openDrawers ?? [],

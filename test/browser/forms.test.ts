@@ -249,7 +249,7 @@ test('a purchase leads back to the list that it was begun on and names its debt,
   // Whoever has paid at the door records that where the debt is.
   await page.getByText(/Rp.28\.000 tercatat sebagai hutang supplier/).waitFor();
   await page.getByRole('button', { name: 'Buka Piutang & Hutang' }).click();
-  await page.getByRole('button', { name: 'Bayar Hutang' }).waitFor();
+  await page.getByRole('list', { name: 'Hutang supplier' }).getByText('Toko Makmur').waitFor();
 });
 
 test('what is added by two quick taps is there once', async () => {

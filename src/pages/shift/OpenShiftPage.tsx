@@ -48,8 +48,8 @@ export function OpenShiftPage() {
         <>
           {form.wrongDate && (
             <Notice tone="bahaya">
-              Tanggal tablet ini {formatDateTime(new Date())}. {form.wrongDate.teks} Periksa dulu di setelan
-              tablet, supaya shift dan penjualannya tidak masuk ke hari lain.
+              {form.wrongDate.teks} Periksa dulu di setelan tablet, supaya shift dan penjualannya tidak masuk
+              ke hari lain.
             </Notice>
           )}
           <KitchenPrintAlerts brief />

@@ -16,10 +16,11 @@ export interface WrongDate {
 /** Whether a shift that is opened now would stand on another day, in another month or year. */
 export async function findWrongDate(): Promise<WrongDate | null> {
   const now = Date.now();
+  const shown = `Tanggal tablet ini ${formatDateTime(new Date(now))}.`;
   const right = heardServerTime();
   if (right) {
     const isOff = Math.abs(right.getTime() - now) >= OFF_BY_MS;
-    return isOff ? { teks: `Menurut pusat sekarang ${formatDateTime(right)}.`, nota: null } : null;
+    return isOff ? { teks: `${shown} Menurut pusat sekarang ${formatDateTime(right)}.`, nota: null } : null;
   }
   const [last, told] = await Promise.all([
     getFirst<{ id: string; created_at: string }>(
@@ -28,7 +29,7 @@ export async function findWrongDate(): Promise<WrongDate | null> {
     readSetting(TOLD_KEY),
   ]);
   if (!last || last.id === told || parseStoredTime(last.created_at).getTime() - now < OFF_BY_MS) return null;
-  return { teks: `Pesanan terakhir tercatat ${formatDateTime(last.created_at)}.`, nota: last.id };
+  return { teks: `${shown} Pesanan terakhir tercatat ${formatDateTime(last.created_at)}.`, nota: last.id };
 }
 
 export function forgetWrongDate({ nota }: WrongDate): Promise<void> {

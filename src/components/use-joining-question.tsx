@@ -45,12 +45,10 @@ function JoiningDialog({ question: { examples, soldExamples, leftBehind }, answe
       footer={
         hasSold ? (
           <>
-            <Button kind="aksi" className="ceper:order-last ceper:text-label" onClick={() => join(true)}>
+            <Button kind="aksi" onClick={() => join(true)}>
               Pertahankan yang sudah terjual
             </Button>
-            <Button className="ceper:text-label" onClick={() => join(false)}>
-              Hilangkan semua contoh
-            </Button>
+            <Button onClick={() => join(false)}>Hilangkan semua contoh</Button>
           </>
         ) : (
           <Button kind="aksi" onClick={() => join(false)}>

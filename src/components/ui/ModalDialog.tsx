@@ -5,8 +5,8 @@ import { Button } from './Button';
 import { ToastPlace } from './Toast';
 
 /**
- * For asking: in the middle. Only its own buttons close it, and the Escape key, which means the one that leads back. Title and buttons stay, the middle scrolls. What
- * a keyboard leaves of a lying phone holds both in one row.
+ * For asking: in the middle. Only its own buttons close it, and the Escape key, which means the one that leads back.
+ * Title and buttons stay, the middle scrolls. What a keyboard leaves of a lying phone holds both in one row.
  */
 export function ModalDialog({
   title,
@@ -34,7 +34,10 @@ export function ModalDialog({
   beside?: ReactNode;
   /** For what comes by itself, whatever is open then. */
   aboveSheets?: boolean;
-  /** The answers are too long to stand beside each other. The way back is the last then. */
+  /**
+   * The answers are too long to stand beside each other: the proposed one comes first, and the way back last. A phone
+   * on its side has no room for that, and shows them from right to left.
+   */
   stacked?: boolean;
   children?: ReactNode;
 }) {
@@ -42,10 +45,11 @@ export function ModalDialog({
     if (!busy) onClose?.();
   };
   useBackCloses(leave);
-  const inRow = stacked ? 'ceper:auto-cols-fr ceper:grid-flow-col' : 'auto-cols-fr grid-flow-col';
+  const inRow = stacked
+    ? 'ceper:flex ceper:flex-row-reverse ceper:*:flex-1 ceper:*:px-4 ceper:*:py-1.5 ceper:*:text-label ceper:*:text-balance'
+    : 'auto-cols-fr grid-flow-col';
   const back = onClose && (
-    // Beside each other, the way back is always at the left.
-    <Button disabled={busy} className={stacked ? 'ceper:order-first' : ''} onClick={onClose}>
+    <Button disabled={busy} onClick={onClose}>
       {closeLabel}
     </Button>
   );
@@ -53,7 +57,7 @@ export function ModalDialog({
   const layer = aboveSheets ? 'z-70' : 'z-50';
   const size = beside
     ? 'tegak:pendek:grid tegak:pendek:w-180 tegak:pendek:grid-cols-2 tegak:pendek:grid-rows-[auto_minmax(0,1fr)_auto]'
-    : 'rendah:grid rendah:w-180 rendah:grid-cols-[minmax(0,1fr)_auto] rendah:grid-rows-[auto_minmax(0,1fr)]';
+    : `${stacked ? 'ceper:w-180' : ''} rendah:grid rendah:w-180 rendah:grid-cols-[minmax(0,1fr)_auto] rendah:grid-rows-[auto_minmax(0,1fr)]`;
   return (
     <AlertDialog.Root open onOpenChange={(open) => !open && leave()}>
       <AlertDialog.Portal>

@@ -50,6 +50,9 @@ export function CashEntry({
   );
 }
 
+/** Four stand in one row or, where that is too narrow, two by two. */
+const FOUR = '*:basis-[clamp(21%,(22rem-100%)*99,40%)]';
+
 /** What a guest is likely to hand over. Each only fills the field. */
 export function QuickAmounts({
   amounts,
@@ -61,7 +64,7 @@ export function QuickAmounts({
   onChoose: (digits: string) => void;
 }) {
   return (
-    <div className="flex flex-wrap gap-2 *:grow *:basis-21">
+    <div className={`flex flex-wrap gap-2 *:grow ${amounts.length === 4 ? FOUR : '*:basis-21'}`}>
       {amounts.map((amount) => (
         <Button
           key={amount}

@@ -19,6 +19,15 @@ export interface Portions {
   quantity: number;
 }
 
+/** A dish of which there are more portions than people would say, or fewer. */
+export interface WrongDish {
+  name: string;
+  orders: string[];
+  surplus: number;
+  /** Rather than once, though it had been called off. */
+  isPaidTwice: boolean;
+}
+
 const NOWHERE = { all: 0, paid: 0, on: [] as string[] };
 
 /** What was ordered, called off and paid, as anybody would remember who stood beside all tablets. */
@@ -51,7 +60,7 @@ export class DishBook {
   /** Dishes of which there is another number than people would say, or that were paid and stand on no paid bill. */
   faults(
     lines: readonly (Portions & { orderId: string; isPaid: boolean })[],
-    isExcused: (dish: { name: string; orders: string[]; surplus: number }, family: string) => boolean,
+    isExcused: (dish: WrongDish, family: string) => boolean,
   ): string[] {
     const found = new Map<string, { all: number; paid: number; on: string[] }>();
     for (const { id, quantity, orderId, isPaid } of lines) {
@@ -65,7 +74,8 @@ export class DishBook {
     return [...this.#ordered].flatMap(([family, { name, orderId, portions, calledOff, paid, isUnsure }]) => {
       const there = found.get(family) ?? NOWHERE;
       const due = portions - calledOff;
-      const dish = { name, orders: [orderId, ...there.on], surplus: there.all - due };
+      const isPaidTwice = there.paid > portions;
+      const dish = { name, orders: [orderId, ...there.on], surplus: there.all - due, isPaidTwice };
       if (isUnsure || isExcused(dish, family)) return [];
       const which = `${name} of ${orderId} (${family})`;
       const where = there.on.length > 0 ? `on ${there.on.join(' ')}` : 'nowhere';

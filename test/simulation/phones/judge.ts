@@ -1,6 +1,7 @@
 import { QueryClient } from '@tanstack/react-query';
 import { formatRupiah } from '@/lib/money/money';
 import { textOf } from '@/lib/parse-object';
+import { MAYBE_SAME_MONEY } from '@/sync/ground/pending-money';
 import { guestsNamed, type Room } from './room';
 import type { Till } from './till';
 import { maybeBookedTwice, readNotices } from './told';
@@ -49,14 +50,16 @@ export async function findFaults(tills: readonly Till[], room: Room): Promise<st
               isPaid: status === 'paid',
             })),
         ),
-      ({ name, orders: on, surplus }, family) => {
+      ({ name, orders: on, surplus, isPaidTwice }, family) => {
         // Whoever hears of a refused payment sees what it was for.
         if (refused.some((id) => id.startsWith(family))) return true;
         const { names } = guestsNamed(room, records.find('orders', on[0])?.data.customer_name);
         const isAbout = (text: string) =>
           text.includes(`${Math.abs(surplus)}× ${name}`) &&
           names.some((guest) => text.includes(` untuk ${guest} `)) &&
-          text.includes('Kembalikan') === surplus > 0;
+          text.includes('Kembalikan') === surplus > 0 &&
+          // Who finds the money at the bank once would keep it.
+          (isPaidTwice || !text.includes(MAYBE_SAME_MONEY));
         return told.some(isAbout);
       },
     ),

@@ -47,7 +47,7 @@ export async function writeChecked<Facts, Result>(
     } catch (error) {
       if (!(await isAnyInTheWay(database, obstacles))) throw error;
       if (attempt === ATTEMPTS) {
-        throw new Error('Datanya sedang diubah di perangkat lain. Coba lagi.', { cause: error });
+        throw new Error('Datanya sedang diubah di tablet lain. Coba lagi.', { cause: error });
       }
     }
   }

@@ -227,7 +227,7 @@ test('a bill that was paid elsewhere joins no other, nor does a dish of it, thou
   useCartStore.setState({ items: await cartOf(1, 1), customerName: 'Budi' });
   const { orderId: other } = await keepCart();
   await syncNow(true);
-  const paid = 'sudah dibayar atau ditutup di perangkat lain. Jangan terima uang lagi.';
+  const paid = 'sudah dibayar atau ditutup di tablet lain. Jangan terima uang lagi.';
   records.change('orders', orderId, { status: 'paid' });
   await expect(gabungBillSemua(other, [orderId], user)).rejects.toThrow(paid);
   await expect(gabungBillSemua(orderId, [other], user)).rejects.toThrow(paid);

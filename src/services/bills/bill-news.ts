@@ -37,7 +37,7 @@ export async function withNewsOfBill<Cart extends CartContent>(
   const isOurs = givenByHand(cart.orderDiscount) !== opened;
   if (isOurs && givenByHand(stored.orderDiscount) !== opened) {
     throw new Error(
-      'Diskon nota ini sudah diubah di perangkat lain. Hapus diskon yang diketik di sini, lalu coba lagi.',
+      'Diskon nota ini sudah diubah di tablet lain. Hapus diskon yang diketik di sini, lalu coba lagi.',
     );
   }
   const bill = {

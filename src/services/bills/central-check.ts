@@ -109,7 +109,7 @@ export async function assertDishesUnpaid(orderId: string, lineIds: readonly stri
   if (gone.length === 0) return;
   await sinkronSegeraDanTunggu(BATAS_TUNGGU_SINKRON_MS);
   const names = gone.map(({ nama }) => nama).join(', ');
-  throw new Error(`${names} sudah dibayar atau dipindah di perangkat lain. Pilih lagi menunya.`);
+  throw new Error(`${names} sudah dibayar atau dipindah di tablet lain. Pilih lagi menunya.`);
 }
 
 /**
@@ -122,7 +122,7 @@ export async function assertBillsUnpaid(orderIds: readonly string[]): Promise<vo
   const closed = bills.find(({ status }) => STATUS_BILL_FINAL.includes(status));
   if (closed) {
     const { local_order_number: number } = await getOrderOrFail(closed.id);
-    throw new Error(`Nota ${number} sudah dibayar atau ditutup di perangkat lain. Jangan terima uang lagi.`);
+    throw new Error(`Nota ${number} sudah dibayar atau ditutup di tablet lain. Jangan terima uang lagi.`);
   }
   for (const bill of bills) {
     if (await serverCancelledStillLive(bill.id, bill)) await recheckBillAfterSync(bill.id);

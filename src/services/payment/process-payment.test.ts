@@ -180,7 +180,7 @@ test.each<[string, (lineId: string) => void]>([
   const before = cartTotals(cart(), counter.outlet).subtotal;
   await run(`INSERT INTO order_discounts (id, order_id, type, value_type, value, amount)
     SELECT 'lain', id, 'discount_order', 'nominal', 10000, 10000 FROM orders`);
-  await expect(pay(counter)).rejects.toThrow('Diskon bill ini berubah di perangkat lain.');
+  await expect(pay(counter)).rejects.toThrow('Diskon bill ini berubah di tablet lain.');
   cart().takeNews((await changedSinceOpened(cart(), new Set()))!);
   expect(await changedSinceOpened(cart(), new Set())).toBeNull();
   await pay(counter);

@@ -45,8 +45,8 @@ export function billNotices(
         sale: textOf(order.id),
         judul: 'Diskon belum dihitung',
         pesan: first!.mayBeMeant
-          ? `Diskon ${amount} untuk ${guest} tidak ada saat bill-nya dibayar di perangkat lain. Tanyakan ke kasirnya dulu. Kalau diskon itu terlewat, kembalikan ${amount} kepada ${guest}.`
-          : `Diskon ${amount} untuk ${guest} diberikan saat bill-nya dibayar di perangkat lain. Kembalikan ${amount} kepada ${guest}.`,
+          ? `Diskon ${amount} untuk ${guest} tidak ada saat bill-nya dibayar di tablet lain. Tanyakan ke kasirnya dulu. Kalau diskon itu terlewat, kembalikan ${amount} kepada ${guest}.`
+          : `Diskon ${amount} untuk ${guest} diberikan saat bill-nya dibayar di tablet lain. Kembalikan ${amount} kepada ${guest}.`,
       };
     }
     // Each tablet finds them in an order of its own, and has to know by the first that it is the same matter.
@@ -68,7 +68,7 @@ export function billNotices(
       return {
         orderId: `terdesak:${key}:${textOf(dishes[0]!.line.id)}`,
         judul: 'Menu belum masuk bill',
-        pesan: `${names} untuk ${guest} ditambah di sini saat bill-nya diubah di perangkat lain. Masukkan lagi supaya ikut ditagih.${isKnownElsewhere ? ` ${ONCE_ONLY}` : ''}`,
+        pesan: `${names} untuk ${guest} ditambah di sini saat bill-nya diubah di tablet lain. Masukkan lagi supaya ikut ditagih.${isKnownElsewhere ? ` ${ONCE_ONLY}` : ''}`,
       };
     }
     const { line } = dishes[0]!;

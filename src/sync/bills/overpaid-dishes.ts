@@ -40,7 +40,7 @@ export function overpaidNotice(
   return {
     orderId: matter,
     judul: 'Kelebihan bayar',
-    pesan: `${formatQty(quantity)}× ${name} untuk ${guest} dibayar, padahal sudah dibayar atau dibatalkan di perangkat lain. ${wayBack(overpaid, worth)} ${ONCE_ONLY}`,
+    pesan: `${formatQty(quantity)}× ${name} untuk ${guest} dibayar, padahal sudah dibayar atau dibatalkan di tablet lain. ${wayBack(overpaid, worth)} ${ONCE_ONLY}`,
     overpaid,
   };
 }

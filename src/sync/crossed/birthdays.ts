@@ -46,7 +46,7 @@ export const doubledBirthdays =
       return {
         id,
         judul: 'Diskon ulang tahun dipakai dua kali',
-        pesan: `Diskon ulang tahun ${name} di nota ${number} sudah dipakai di perangkat lain. ${cashier}, tagih kekurangannya ${formatRupiah(over)} bila tamunya masih ada.`,
+        pesan: `Diskon ulang tahun ${name} di nota ${number} sudah dipakai di tablet lain. ${cashier}, tagih kekurangannya ${formatRupiah(over)} bila tamunya masih ada.`,
       };
     });
   };

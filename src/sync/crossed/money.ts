@@ -82,7 +82,7 @@ const overpaidDebts: Find = async (read, since) => {
     .map(({ id, name, over, drawer, isUndone, mayBeSameMoney }) => ({
       id,
       judul: 'Kelebihan bayar bon',
-      pesan: `Bon ${name} dibayar, padahal ${isUndone ? 'barangnya sudah diretur' : 'sudah dibayar'} di perangkat lain. Kembalikan ${formatRupiah(over)} kepada ${name} dari laci ${drawer}.${mayBeSameMoney ? ` ${MAYBE_SAME_MONEY}` : ''}`,
+      pesan: `Bon ${name} dibayar, padahal ${isUndone ? 'barangnya sudah diretur' : 'sudah dibayar'} di tablet lain. Kembalikan ${formatRupiah(over)} kepada ${name} dari laci ${drawer}.${mayBeSameMoney ? ` ${MAYBE_SAME_MONEY}` : ''}`,
     }));
 };
 
@@ -103,7 +103,7 @@ const overpaidSuppliers: Find = async (read, since) => {
     .map(({ id, name, over, drawer, isUndone }) => ({
       id,
       judul: 'Kelebihan bayar hutang',
-      pesan: `Hutang ke ${name} dibayar, padahal ${isUndone ? 'pembeliannya sudah dibatalkan' : 'sudah dibayar'} di perangkat lain. Minta kembali ${formatRupiah(over)} dari ${name} untuk laci ${drawer}.`,
+      pesan: `Hutang ke ${name} dibayar, padahal ${isUndone ? 'pembeliannya sudah dibatalkan' : 'sudah dibayar'} di tablet lain. Minta kembali ${formatRupiah(over)} dari ${name} untuk laci ${drawer}.`,
     }));
 };
 
@@ -123,7 +123,7 @@ const overusedVouchers: Find = async (read, since) => {
   return rows.map(({ id, code, number, amount, cashier }) => ({
     id,
     judul: 'Voucher melewati batas pakai',
-    pesan: `Voucher ${code} di nota ${number} sudah habis dipakai di perangkat lain. ${cashier}, tagih kekurangannya ${formatRupiah(amount)} bila tamunya masih ada.`,
+    pesan: `Voucher ${code} di nota ${number} sudah habis dipakai di tablet lain. ${cashier}, tagih kekurangannya ${formatRupiah(amount)} bila tamunya masih ada.`,
   }));
 };
 
@@ -141,7 +141,7 @@ const doubledRefunds: Find = async (read, since) => {
   return rows.map(({ id, name, amount, drawer }) => ({
     id,
     judul: 'DP dikembalikan dua kali',
-    pesan: `DP ${name} sudah dikembalikan di perangkat lain. Minta kembali ${formatRupiah(amount)} dari ${name} untuk laci ${drawer}.`,
+    pesan: `DP ${name} sudah dikembalikan di tablet lain. Minta kembali ${formatRupiah(amount)} dari ${name} untuk laci ${drawer}.`,
   }));
 };
 
@@ -162,7 +162,7 @@ const doubledDeposits: Find = async (read, since) => {
     .map(({ id, name, over, drawer }) => ({
       id,
       judul: 'DP diterima dua kali',
-      pesan: `DP ${name} juga diterima di perangkat lain. Kembalikan ${formatRupiah(over)} kepada ${name} dari laci ${drawer}.`,
+      pesan: `DP ${name} juga diterima di tablet lain. Kembalikan ${formatRupiah(over)} kepada ${name} dari laci ${drawer}.`,
     }));
 };
 
@@ -181,7 +181,7 @@ const uncountedCash: Find = async (read, since) => {
     notices.push({
       id,
       judul: `Laci ${name} ditutup terlalu awal`,
-      pesan: `${formatRupiah(missing)} tunai masuk ke laci ${name} saat laci itu ditutup di perangkat lain, jadi tidak ikut dihitung. Hitung lagi uangnya bersama ${name}.`,
+      pesan: `${formatRupiah(missing)} tunai masuk ke laci ${name} saat laci itu ditutup di tablet lain, jadi tidak ikut dihitung. Hitung lagi uangnya bersama ${name}.`,
     });
   }
   return notices;

@@ -195,7 +195,7 @@ function assertDiscountsShown(
       return !line || isSame(line.discount, discount);
     });
   if (!isShown) {
-    throw new Error('Diskon bill ini berubah di perangkat lain. Tekan LUNAS lagi, lalu periksa totalnya.');
+    throw new Error('Diskon bill ini berubah di tablet lain. Tekan LUNAS lagi, lalu periksa totalnya.');
   }
   return [...potonganDimuat, ...stored.potonganDimuat];
 }

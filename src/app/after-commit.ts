@@ -21,6 +21,7 @@ function follow(change: CommittedChange): void {
   if (drawer) void openDrawerOnCashEvent(drawer);
   const kitchen = tellKitchen(change);
   if (change.kind === 'paid') {
+    useReceiptPrintStore.getState().notePaid(change.orderId);
     void issueCoupons(change.orderId, change.byGuest ? kitchen : printReceipt(change, kitchen));
     void tellFloor(change);
     if (!change.byGuest) void tellGuest(change);

@@ -11,6 +11,9 @@ interface ReceiptPrints {
   /** Prints a receipt, unless the same one is being printed. Never fails. */
   cetak: (orderId: string, options: ReceiptPrintOptions) => Promise<ReceiptPrintState>;
   pernahTercetak: (orderId: string) => boolean;
+  /** Paid since the app was started: until it has come out once, its receipt is no copy. */
+  isNew: (orderId: string) => boolean;
+  notePaid: (orderId: string) => void;
 }
 
 interface ReceiptPrintOptions {
@@ -25,6 +28,7 @@ interface ReceiptPrintOptions {
 const LONGEST_WAIT_MS = 4000;
 
 const printed = new Set<string>();
+const paid = new Set<string>();
 
 export const useReceiptPrintStore = create<ReceiptPrints>((set, get) => ({
   per: {},
@@ -40,6 +44,8 @@ export const useReceiptPrintStore = create<ReceiptPrints>((set, get) => ({
     return result;
   },
   pernahTercetak: (orderId) => printed.has(orderId),
+  isNew: (orderId) => paid.has(orderId),
+  notePaid: (orderId) => void paid.add(orderId),
 }));
 
 async function print(orderId: string, ulang: boolean, actorId: string | null): Promise<PrintResult> {

@@ -30,6 +30,8 @@ test('a browser prints by Bluetooth: a test page, then a sale by itself, and the
   await page.getByLabel('Mode order').selectOption('takeaway');
   await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
   await page.getByLabel('Diterima tunai').fill('100000');
+  const visited: string[] = [];
+  page.on('framenavigated', (frame) => visited.push(new URL(frame.url()).hash));
   await page.getByRole('button', { name: 'LUNAS' }).click();
   await page.getByText('Struk tercetak').waitFor();
   await printed('Bayar: Tunai');
@@ -53,6 +55,11 @@ test('a browser prints by Bluetooth: a test page, then a sale by itself, and the
   await page.evaluate(() => (location.hash = '/settings/printers'));
   await page.getByRole('button', { name: 'Test', exact: true }).click();
   await page.getByText('Browser melupakan printer setiap kali halaman dimuat ulang.').waitFor();
+
+  // From the browser's history, the same receipt is a copy.
+  const paid = visited.find((hash) => hash.includes('lunas='))!;
+  await page.evaluate((hash) => (location.hash = hash), paid);
+  await page.locator('[data-uji="lunas"]').getByRole('button', { name: 'Cetak lagi' }).waitFor();
 });
 
 async function chooseLogo(page: Page, buffer: Buffer): Promise<void> {

@@ -20,11 +20,13 @@ export function ReceiptActions({ orderId, info }: { orderId: string; info?: Rece
   const user = useAuthStore((state) => state.currentUser);
   const mayReprint = useHasPermission('can_reprint');
   const state = useReceiptPrintStore(({ per }) => per[orderId]);
-  const { cetak, pernahTercetak } = useReceiptPrintStore.getState();
+  const { cetak, pernahTercetak, isNew } = useReceiptPrintStore.getState();
+  // The browser's history leads to sales of other days, too.
+  const isOld = !isNew(orderId);
   const [isWriting, setWriting] = useState(false);
   const actorId = user?.id ?? null;
-  const { share, sharing, error } = useShareReceipt({ isResend: false, actorId });
-  const isCopy = state?.status === 'tercetak' || pernahTercetak(orderId);
+  const { share, sharing, error } = useShareReceipt({ isResend: isOld, actorId });
+  const isCopy = isOld || pernahTercetak(orderId);
   const isRefused = isCopy && !mayReprint;
   return (
     <div className="flex flex-col gap-2">
@@ -77,7 +79,7 @@ export function ReceiptActions({ orderId, info }: { orderId: string; info?: Rece
         <Suspense fallback={null}>
           <WhatsAppReceiptDialog
             info={info}
-            isResend={false}
+            isResend={isOld}
             actorId={actorId}
             onClose={() => setWriting(false)}
           />

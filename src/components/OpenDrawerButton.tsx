@@ -4,6 +4,7 @@ import { drawerConnectedQuery } from '@/services/cash/drawer.queries';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { Button } from './ui/Button';
+import { IconButton } from './ui/IconButton';
 import { ListRow } from './ui/ListRow';
 import { showToast } from './ui/Toast';
 import { useAct } from './use-act';
@@ -17,7 +18,7 @@ export function OpenDrawerButton({
   size = 'kecil',
   shiftId = null,
 }: {
-  size?: 'kecil' | 'kartu';
+  size?: 'kecil' | 'kartu' | 'tanda';
   shiftId?: string | null;
 }) {
   const user = useAuthStore((state) => state.currentUser);
@@ -39,7 +40,9 @@ export function OpenDrawerButton({
     });
   return (
     <>
-      {size === 'kartu' ? (
+      {size === 'tanda' ? (
+        <IconButton label="Buka laci" icon={<Inbox />} disabled={busy} onClick={open} />
+      ) : size === 'kartu' ? (
         <ListRow
           before={<Inbox className="size-5.5 shrink-0" aria-hidden />}
           title={busy ? 'Membuka laci...' : 'Buka laci'}

@@ -7,9 +7,12 @@ export interface HeldViewport {
   ditahan: boolean;
 }
 
+/** Below it a window has no height for strips above the menu. */
+export const SHORT_HEIGHT = 480;
+
 export function cashierLayoutMode(width: number, heldHeight: number): CashierLayout {
   if (width >= 1024) return 'pisah';
-  return heldHeight < 480 && width >= 520 ? 'pisah-pendek' : 'tab';
+  return heldHeight < SHORT_HEIGHT && width >= 520 ? 'pisah-pendek' : 'tab';
 }
 
 /** The keyboard takes height while the cashier types; the layout must not turn over for it. */

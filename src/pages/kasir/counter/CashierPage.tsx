@@ -34,6 +34,7 @@ import {
   holdViewportHeight,
   isSomethingAsked,
   type HeldViewport,
+  SHORT_HEIGHT,
 } from '@/lib/shell/counter-layout';
 import { formatRupiah } from '@/lib/money/money';
 import { pathOf } from '@/lib/shell/screens';
@@ -99,7 +100,8 @@ export function CashierPage() {
   };
   const isPhone = width < 640;
   // The height belongs to the menu then: what isn't needed at every dish scrolls away with it.
-  const isLow = isPhone || height < 480;
+  const isShort = height < SHORT_HEIGHT;
+  const isLow = isPhone || isShort;
   const isLying = isLow && !isPhone;
   const isTabs = layout === 'tab';
   const showsMenu = !isTabs || tab === 'menu';
@@ -115,11 +117,11 @@ export function CashierPage() {
         >
           <OrderSettings />
           {promoButton}
-          {isLow && <ShiftLink />}
+          {isShort && <ShiftLink />}
           {isLow && showsMenu && <DensityButtons />}
         </div>
       ),
-    [isAdding, isStoring, isLow, isLying, showsMenu, promoButton],
+    [isAdding, isStoring, isShort, isLow, isLying, showsMenu, promoButton],
   );
   const reminder = useMemo(
     () =>
@@ -214,7 +216,7 @@ export function CashierPage() {
         ) : (
           <OpenBillStrip isStoring={isStoring} />
         ))}
-      {!isLow && <ShiftStrip />}
+      {!isShort && (showsMenu || !isPhone) && <ShiftStrip isPhone={isPhone} />}
       {!isLow && reminder}
     </>
   );
@@ -389,19 +391,19 @@ function ShiftLink() {
   );
 }
 
-function ShiftStrip() {
+function ShiftStrip({ isPhone }: { isPhone: boolean }) {
   const shift = useActiveShiftStore((state) => state.activeShift);
   if (!shift) return null;
   return (
-    <div className="flex shrink-0 items-center justify-between gap-2 px-3 pt-1 pb-3 text-label tegak:px-4 group-data-mencari/kasir:hidden">
+    <div className="flex shrink-0 items-center justify-between gap-2 px-3 pt-1 pb-3 text-label max-tegak:pt-0 max-tegak:pb-1 tegak:px-4 group-data-mencari/kasir:hidden">
       <Link to={pathOf('shiftSummary', shift.id)} className="flex flex-wrap items-baseline gap-x-2">
         <b className="font-tebal">SHIFT {(shift.name ?? 'AKTIF').toUpperCase()}</b>
-        <span className="text-tinta-2">
+        <span className="text-tinta-2 max-tegak:text-kecil">
           Modal {formatRupiah(shift.opening_cash)} · {formatClockOrDay(shift.opened_at)}
         </span>
       </Link>
-      <span className="flex shrink-0 items-center gap-4">
-        <OpenDrawerButton shiftId={shift.id} />
+      <span className="flex shrink-0 items-center gap-4 max-tegak:gap-2">
+        <OpenDrawerButton size={isPhone ? 'tanda' : 'kecil'} shiftId={shift.id} />
         <Link to={pathOf('cashMovements')} className="-my-2 px-1 py-3.5 font-tegas">
           Kas
         </Link>

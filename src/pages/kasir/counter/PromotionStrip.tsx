@@ -2,6 +2,7 @@ import { BadgePercent } from 'lucide-react';
 import { useEffect, useMemo, useState } from 'react';
 import { StateTag } from '@/components/ui/StateTag';
 import { formatRupiah } from '@/lib/money/money';
+import { SHORT_HEIGHT } from '@/lib/shell/counter-layout';
 import { freePercent } from '@/services/customers/units-given';
 import type { Promotion } from '@/services/customers/promo-period';
 import { HEADER_CONTROL } from './HeaderSelect';
@@ -18,8 +19,7 @@ export function usePromotionStrip(running: readonly Promotion[]) {
   const [isShown, setShown] = useState(false);
   if (count !== knownCount) {
     setKnownCount(count);
-    // A phone needs its height for the menu.
-    setShown(count > 0 && window.innerHeight >= 480 && window.innerWidth >= 640);
+    setShown(count > 0 && window.innerHeight >= SHORT_HEIGHT);
   }
   useEffect(() => {
     const timer = setTimeout(() => setShown(false), SHOWN_MS);

@@ -70,6 +70,12 @@ export function MemberPriceDialog({
         autoComplete="off"
         value={typed}
         onChange={setTyped}
+        onKeyDown={(event) => {
+          // A short number may be a whole one, too: only the button waits for more digits.
+          if (event.key !== 'Enter') return;
+          event.preventDefault();
+          void search();
+        }}
       />
       <Button kind="polos" size="sedang" onClick={onUsePin}>
         Pakai PIN atasan

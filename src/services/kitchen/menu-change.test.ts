@@ -36,6 +36,19 @@ test.each<[string, Trouble, string]>([
   expect(server.calls[0]!.body).toEqual(REQUEST);
 });
 
+test('only of a dish that is refused in part the server hears how many', async () => {
+  await connectTablet(ALAMAT_SERVER_BAWAAN);
+  await run(`INSERT INTO orders (id, local_order_number, order_type) VALUES ('nota', '1', 'takeaway')`);
+  await run(`INSERT INTO order_items (id, order_id, name, unit_price, quantity, subtotal)
+    VALUES ('baris', 'nota', 'Soto', 1, 3, 3)`);
+  const sent = async (jumlah: number) => {
+    void server.disturb(`${LIST}/tolak`, { body: { data: { nilai: 1 } } });
+    await rejectPaidItem({ ...REQUEST, jumlah });
+    return (server.calls.at(-1)!.body as { jumlah?: number }).jumlah;
+  };
+  expect([await sent(2), await sent(3)]).toEqual([2, undefined]);
+});
+
 test('a tablet without a server asks nobody', async () => {
   await expect(listMenuChanges()).rejects.toThrow('Tablet belum tersambung ke pusat.');
   expect(server.calls).toEqual([]);

@@ -1,5 +1,5 @@
 import { queryOptions } from '@tanstack/react-query';
-import { query } from '@/db/database';
+import { getFirst, query } from '@/db/database';
 import type { Approval } from '@/lib/people/approval';
 import { askServer, GalatBelumTersambung, type ServerQuestion } from '@/services/central/ask-server';
 
@@ -10,7 +10,7 @@ export interface MenuRejectRequest {
   id: string;
   order_id: string;
   order_item_id: string;
-  /** How many portions; without a number, all of them. */
+  /** How many portions; without a number, the whole line. */
   jumlah?: number;
   alasan: string;
   user_id: string;
@@ -67,10 +67,16 @@ export const replacementMenuQuery = queryOptions({
   queryFn: loadReplacementMenu,
 });
 
-export function rejectPaidItem(
-  request: MenuRejectRequest,
-): Promise<{ nilai: number; pembeli?: string | null }> {
-  return callMenuChangeApi('/tolak', { method: 'POST', body: request });
+export async function rejectPaidItem({
+  jumlah,
+  ...request
+}: MenuRejectRequest): Promise<{ nilai: number; pembeli?: string | null }> {
+  const line = await getFirst<{ quantity: number }>('SELECT quantity FROM order_items WHERE id = ?', [
+    request.order_item_id,
+  ]);
+  // Without a number the server also pays back the portions that are made already.
+  const isWhole = jumlah === undefined || jumlah === line?.quantity;
+  return callMenuChangeApi('/tolak', { method: 'POST', body: isWhole ? request : { ...request, jumlah } });
 }
 
 export async function listMenuChanges(): Promise<RejectedMenuEntry[]> {

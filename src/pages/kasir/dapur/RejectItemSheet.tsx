@@ -93,7 +93,6 @@ export function RejectItemSheet({
       id: requestId,
       order_id: orderId,
       order_item_id: id,
-      // Without a number the server pays the whole line back, with the portions that are made already.
       ...(satuan ? {} : { jumlah: count }),
       alasan: reason,
       user_id: userId,

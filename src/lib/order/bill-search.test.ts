@@ -10,6 +10,7 @@ const ORDER: UnpaidOrder = {
   arena_meja: null,
   notes: null,
   isRent: 0,
+  isFromPhone: 0,
   customer_name: 'Ibu Tuti',
   customer_phone: '0812-3456-7800',
   pelanggan_kode: null,

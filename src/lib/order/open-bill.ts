@@ -22,6 +22,8 @@ export interface OpenBillCard {
   nomorPusat: string[];
   orderType: OrderType;
   meja: string[];
+  /** The first order that is at one of them. */
+  idDiMeja?: string;
   /** The dishes that are charged now. */
   jumlahMenu: number;
   jumlahSemua: number;
@@ -35,6 +37,8 @@ export interface OpenBillCard {
   terakhir: string;
   /** Not all of it was ordered by the guests themselves. */
   adaNotaKasir?: true;
+  /** Guests have ordered dishes of it from their phones, and wait for them. */
+  dariHp?: true;
   /** The floor plan shows it at its table. */
   diDenah?: true;
   /** Why the bill is thought to be the same buyer's. */
@@ -62,9 +66,9 @@ export function wholeBill(card: OpenBillCard) {
   };
 }
 
-/** What the players of a game eat isn't called off with the game. */
-export function isCalledOffWhole({ orderIds, arenaSesiId }: OpenBillCard): boolean {
-  return orderIds.length === 1 || !arenaSesiId;
+/** What guests have ordered themselves isn't called off over their heads, nor what players eat with their game. */
+export function canCancelBill({ orderIds, arenaSesiId, dariHp }: OpenBillCard): boolean {
+  return !dariHp && (orderIds.length === 1 || !arenaSesiId);
 }
 
 /** An unpaid order with what its dishes come to. */
@@ -85,6 +89,8 @@ export interface UnpaidOrder {
   local_order_number: string;
   order_type: OrderType;
   table_number: string | null;
+  /** 1 where guests wait for dishes that they have ordered from their phones. */
+  isFromPhone: number;
   /** 1 for the bill that its table shows. */
   isTables?: number;
   created_at: string;
@@ -176,8 +182,12 @@ function addOrder(card: OpenBillCard, order: UnpaidOrder): void {
   card.kodePribadi ??= order.pelanggan_kode || null;
   card.hp ??= order.customer_phone?.trim() || null;
   if (!order.asal_pusat) card.adaNotaKasir = true;
+  if (order.isFromPhone === 1) card.dariHp = true;
   if (order.isTables === 1) card.diDenah = true;
-  if (order.table_number && !card.meja.includes(order.table_number)) card.meja.push(order.table_number);
+  if (order.table_number) {
+    card.idDiMeja ??= order.id;
+    if (!card.meja.includes(order.table_number)) card.meja.push(order.table_number);
+  }
   card.orderIds.push(order.id);
   card.nomor.push(order.local_order_number);
   if (order.server_order_number) card.nomorPusat.push(order.server_order_number);

@@ -8,7 +8,7 @@ import { normalNama } from '@/lib/people/buyer-name';
 import { markLineReady } from '@/services/kitchen/kitchen-marks';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import { notaUntukDisatukan, satukanTagihan } from './bill-orders';
-import { hitungOpenBillKafe } from '@/lib/order/open-bill';
+import { canCancelBill, hitungOpenBillKafe } from '@/lib/order/open-bill';
 import { daftarOpenBill } from './open-bills';
 import { billLainPembeli } from './other-bills';
 import * as takeOver from './take-over';
@@ -48,6 +48,21 @@ test('what guests order from their phones is one bill; a game leads its food', a
     { orderIds: [food, more], kunci: 'tagihan:t', kode: 'T-182', adaNotaKasir: true },
   ]);
   expect(hitungOpenBillKafe(await cards())).toBe(2);
+});
+
+test('a bill isn’t called off while guests wait for what they have ordered by phone, also among the house’s dishes', async () => {
+  const GUEST = "tagihan_tamu_id = 't', tagihan_kode = '182'";
+  const mayCancel = async () => (await cards()).map(canCancelBill);
+  const own = await openBill(GUEST);
+  await openBill(GUEST);
+  expect(await mayCancel()).toEqual([true]);
+  const phone = await openBill(`${GUEST}, asal_pusat = 1`);
+  expect(await mayCancel()).toEqual([false]);
+  expect(await satukanTagihan(own, counter.owner)).toBe(own);
+  expect(await mayCancel()).toEqual([false]);
+  const [line] = await query<{ id: string }>('SELECT id FROM order_items WHERE order_id = ?', [phone]);
+  await run('UPDATE order_items SET cancelled = 1 WHERE SUBSTR(id, 1, 12) = SUBSTR(?, 1, 12)', [line!.id]);
+  expect(await mayCancel()).toEqual([true]);
 });
 
 test('the order that its table shows is left to the floor plan', async () => {

@@ -1,4 +1,5 @@
 import { bacaSerentak, type Query } from '@/db/database';
+import { familySql, inFamilySql } from '@/db/families';
 import { IS_BILL_SQL, IS_RENT_BILL_SQL, UNPAID_STATUS_SQL } from '@/db/order-status';
 import { marks } from '@/db/statements';
 import { amountDue } from '@/lib/money/order-totals';
@@ -18,9 +19,16 @@ const IS_TABLES_OWN_SQL = `o.order_type = 'dine_in' AND meja.is_active = 1
   AND o.id = (SELECT kini.id FROM orders AS kini WHERE kini.table_id = o.table_id AND kini.${UNPAID_STATUS_SQL}
     ORDER BY kini.id IS meja.current_order_id DESC, kini.created_at, kini.id LIMIT 1)`;
 
+/** Also where an order of this house has taken in theirs, whose dishes keep their family. */
+const IS_FROM_PHONE_SQL = `(COALESCE(o.tagihan_tamu_id, '') <> '' AND EXISTS (
+  SELECT 1 FROM order_items AS oi WHERE oi.order_id = o.id AND COALESCE(oi.cancelled, 0) = 0
+    AND (o.asal_pusat = 1 OR EXISTS (SELECT 1 FROM order_items AS asal JOIN orders AS pesan ON pesan.id = asal.order_id
+      WHERE ${inFamilySql('asal.id', familySql('oi.id'))} AND pesan.asal_pusat = 1
+        AND pesan.tagihan_tamu_id = o.tagihan_tamu_id))))`;
+
 export const UNPAID_COLUMNS_SQL = `o.id, o.tagihan_tamu_id, o.tagihan_kode, o.arena_sesi_id, o.arena_meja, o.notes, ${IS_RENT_BILL_SQL} AS isRent,
   o.customer_name, o.customer_phone, o.pelanggan_kode, o.asal_pusat, o.server_order_number, o.local_order_number,
-  o.order_type, meja.table_number, o.created_at`;
+  o.order_type, meja.table_number, o.created_at, ${IS_FROM_PHONE_SQL} AS isFromPhone`;
 
 /** The outlet's unpaid bills; with `semuaNota` also those that their table shows. */
 export function daftarOpenBill(outletId: string, { semuaNota = false } = {}): Promise<OpenBillCard[]> {

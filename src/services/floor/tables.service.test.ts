@@ -59,6 +59,15 @@ test('guests join others at their table with a bill of their own; a paid bill st
   );
 });
 
+test('guests who play besides are led to another table all the same, but by no cart', async () => {
+  const bill = await seat(tables[0]!);
+  await run("UPDATE orders SET arena_sesi_id = 's', arena_meja = 'Meja 3'");
+  expect(await move(bill, tables[1]!)).toBe(false);
+  await moveOpenOrder(bill, tables[1]!, counter.owner);
+  expect(await taken()).toEqual([null, bill, null]);
+  expect(await query('SELECT table_id FROM orders')).toEqual([{ table_id: tables[1] }]);
+});
+
 test('a deposit moves with its guests: whoever sits down at their old table has no part in it', async () => {
   const guests = await reserveTable(counter);
   await setReservationStatus(guests, 'seated', counter.owner, { tableId: tables[0] });

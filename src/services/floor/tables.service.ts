@@ -11,7 +11,7 @@ import { groupBy } from '@/lib/group-by';
 import { todayWib } from '@/lib/time';
 import { notaSatuTagihan } from '@/services/bills/bill-orders';
 import { adoptOrderForKitchen } from '@/services/kitchen/adoption';
-import { moveBill, readPlace } from '@/services/order/bill/bill-place';
+import { leadBill, moveBill, readPlace } from '@/services/order/bill/bill-place';
 import { GUESTS_SQL, ofTonight, SITS_WITHOUT_BILL_SQL } from '@/services/order/ground/deposit';
 import { readStoredBill } from '@/services/order/ground/stored-bill';
 import { changeOrder } from '@/services/order/bill/change-order';
@@ -146,7 +146,7 @@ export async function moveOpenOrder(orderId: string, tableId: string, userId: st
         if (isLost && bill.order.id !== orderId) return [];
         if (!belumLunas(bill.order.status)) throw new Error('Bill ini sudah dibayar atau dibatalkan.');
         assertOrderHeldHere(bill);
-        return moveBill({ ...place, isTaken: false }, bill.order, wanted, userId).statements;
+        return leadBill({ ...place, isTaken: false }, bill.order, wanted, userId).statements;
       });
       if (statements.length === 0) return { statements: null, result: undefined };
       const shown = updateQuietly('dining_tables', tableId, { current_order_id: orderId });

@@ -4,8 +4,7 @@ import { showToast } from '@/components/ui/Toast';
 import type { FloorTableStatus } from '@/lib/floor/table-status';
 import type { OpenBillCard } from '@/lib/order/open-bill';
 import { todayWib } from '@/lib/time';
-import { BillDialogs, type BillDialog } from '@/pages/kasir/open-bill/BillDialogs';
-import { holdWholeBill } from '@/pages/kasir/hold-whole-bill';
+import { BillDialogs, openBillMove, type BillDialog } from '@/pages/kasir/open-bill/BillDialogs';
 import { printOpenBill } from '@/pages/kasir/open-bill/use-open-bill';
 import { floorPlanQuery, type FloorTable } from '@/services/floor/rooms';
 import { useAppStore } from '@/stores/app.store';
@@ -35,10 +34,6 @@ export function TableDialogs({
     onClose();
     setOpened(next);
   };
-  const move = (card: OpenBillCard) => {
-    if (card.arenaSesiId) return open({ view: 'pindah-main', sessionId: card.arenaSesiId });
-    actions.run(async () => open({ view: 'pindah', card, orderId: await holdWholeBill(card.orderIds[0]!) }));
-  };
   return (
     <>
       {table && (
@@ -49,11 +44,9 @@ export function TableDialogs({
           actions={actions}
           onShow={onShow}
           onClose={onClose}
-          onMove={move}
+          onMove={(card) => actions.run(async () => open(await openBillMove(card)))}
           onMerge={(card) => open({ view: 'gabung', card })}
-          onPrint={(card) =>
-            actions.run(async () => printOpenBill(card, await holdWholeBill(card.orderIds[0]!)))
-          }
+          onPrint={(card) => actions.run(() => printOpenBill(card))}
           onCancelOrder={(card) => setOpened({ view: 'batal', card })}
         />
       )}

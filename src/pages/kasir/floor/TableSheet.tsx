@@ -8,7 +8,7 @@ import { isPastArrivalGrace } from '@/lib/floor/reservation-times';
 import { TABLE_STATE_STYLES, tableStateWord, type FloorTableStatus } from '@/lib/floor/table-status';
 import { formatClockText } from '@/lib/floor/clock';
 import { formatRupiah } from '@/lib/money/money';
-import { billNumberLabel, isCalledOffWhole, type OpenBillCard } from '@/lib/order/open-bill';
+import { billNumberLabel, canCancelBill, type OpenBillCard } from '@/lib/order/open-bill';
 import { dueOfBill, unmadeText } from '@/lib/order/unpaid-orders';
 import { PESAN_TANPA_HAK_BATAL } from '@/lib/people/hak-akses';
 import { WithAmount } from '@/pages/kasir/counter/PayButton';
@@ -212,7 +212,7 @@ function OpenOrder({
           Cetak Tagihan
         </Button>
       </div>
-      {isCalledOffWhole(bill) && (
+      {canCancelBill(bill) && (
         <Button
           kind="polos"
           className="self-center text-bahaya"
@@ -222,7 +222,9 @@ function OpenOrder({
           Batalkan Pesanan
         </Button>
       )}
-      {!mayCancel && <p className="text-center text-label text-tinta-2">{PESAN_TANPA_HAK_BATAL}</p>}
+      {canCancelBill(bill) && !mayCancel && (
+        <p className="text-center text-label text-tinta-2">{PESAN_TANPA_HAK_BATAL}</p>
+      )}
     </div>
   );
 }

@@ -8,7 +8,7 @@ import { IconButton } from '@/components/ui/IconButton';
 import { MoreMenu } from '@/components/ui/MoreMenu';
 import { StateTag } from '@/components/ui/StateTag';
 import { billDisplayName, billPlaceLabels } from '@/lib/order/bill-search';
-import { billNumberLabel, isCalledOffWhole, type OpenBillCard } from '@/lib/order/open-bill';
+import { billNumberLabel, canCancelBill, type OpenBillCard } from '@/lib/order/open-bill';
 import { dueOfBill, unmadeText } from '@/lib/order/unpaid-orders';
 import { bisaQrTambahPesanan } from '@/services/bills/guest-bill';
 import { useFeatureFlags } from '@/stores/feature-flags';
@@ -156,7 +156,6 @@ function menuOf(
   const item = (id: BillAction, label: string) => ({ id, label, onSelect: () => act(id) });
   // The guests have it on their phones.
   const isOnPhones = card.kode !== null && !card.adaNotaKasir;
-  const isCancellable = isCalledOffWhole(card) && (!isOnPhones || card.jumlahSemua === 0);
   return [
     [
       ...(card.jumlahMenu > 0 ? [item('lihat', isOpen ? 'Tutup daftar pesanan' : 'Lihat pesanan')] : []),
@@ -168,7 +167,7 @@ function menuOf(
       ...(card.meja.length > 0 || card.arenaSesiId ? [item('pindah', 'Pindah meja…')] : []),
       item('gabung', 'Gabung ke bill lain…'),
     ],
-    isCancellable
+    canCancelBill(card)
       ? [
           {
             ...item('batal', 'Batalkan'),

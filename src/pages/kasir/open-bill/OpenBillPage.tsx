@@ -24,7 +24,6 @@ import { titleOf } from '@/lib/shell/screens';
 import { mayOpen } from '@/lib/shell/way-on';
 import { tampilDiOpenBill, type BillKind, type OpenBillCard } from '@/lib/order/open-bill';
 import { normalNama } from '@/lib/people/buyer-name';
-import { holdWholeBill } from '@/pages/kasir/hold-whole-bill';
 import { RejectedMenuPanel } from '@/pages/kasir/dapur/RejectedMenuPanel';
 import { formatRelativeAge } from '@/lib/time';
 import { openBillsQuery } from '@/services/bills/open-bills.queries';
@@ -32,7 +31,7 @@ import { useAppStore } from '@/stores/app.store';
 import { useArenaEnabled } from '@/stores/arena-settings';
 import { useHasCancelRight, useHasPermission } from '@/stores/hak-akses';
 import { BillCard, type BillAction } from './BillCard';
-import { BillDialogs, type BillDialog } from './BillDialogs';
+import { BillDialogs, openBillMove, type BillDialog } from './BillDialogs';
 import { BillsAtTables } from './BillsAtTables';
 import { BillSearchField } from './BillSearchField';
 import { GuestBillQrPanel } from './GuestBillQrPanel';
@@ -96,13 +95,9 @@ export function OpenBillPage() {
         case 'lihat':
           return setOpenKey((before) => (before === card.kunci ? null : card.kunci));
         case 'cetak':
-          return run(card, async () => printOpenBill(card, await holdWholeBill(card.orderIds[0]!)));
+          return run(card, () => printOpenBill(card));
         case 'pindah':
-          // The game is the server's: whoever holds its bill needn't give that away.
-          if (card.arenaSesiId) return setOpened({ view: 'pindah-main', sessionId: card.arenaSesiId });
-          return run(card, async () =>
-            setOpened({ view: action, card, orderId: await holdWholeBill(card.orderIds[0]!) }),
-          );
+          return run(card, async () => setOpened(await openBillMove(card)));
         case 'gabung':
         case 'qr':
         case 'batal':

@@ -48,9 +48,13 @@ export function screenFor(purpose: OpenBillPurpose): string {
   return `${pathOf('checkout')}${purpose === 'bayar' ? '' : `?aksi=${purpose}`}`;
 }
 
-/** The guests' copy, on paper. */
-export async function printOpenBill(card: OpenBillCard, orderId: string): Promise<void> {
-  const { cetakTagihanNota, pesanCetakTagihan } = await import('@/services/printing/receipt-print.service');
-  const result = await cetakTagihanNota(orderId, currentUserId());
+/** The guests' copy, on paper. A single order is printed as it is known here, whoever holds it. */
+export async function printOpenBill(card: OpenBillCard): Promise<void> {
+  const [{ satukanTagihan }, { cetakTagihanNota, pesanCetakTagihan }] = await Promise.all([
+    import('@/services/bills/bill-orders'),
+    import('@/services/printing/receipt-print.service'),
+  ]);
+  const whole = await satukanTagihan(card.orderIds[0]!, currentUserId());
+  const result = await cetakTagihanNota(whole, currentUserId());
   showToast(pesanCetakTagihan(result, `#${card.nomor[0]}`), { failed: result.status !== 'tercetak' });
 }

@@ -41,20 +41,33 @@ export async function readPlace(
   };
 }
 
-/** Moves an unpaid bill to where the cashier has put it; nothing where it is there already. */
+interface MovedBill {
+  place: BillPlace;
+  statements: BatchStatement[];
+}
+
+/** Moves an unpaid bill to where the cart has it; nothing where it is there already. */
 export function moveBill(
-  { tables, isTaken }: PlaceFacts,
+  facts: PlaceFacts,
   order: OrderRow,
   wanted: BillPlace | null,
   userId: string,
-): { place: BillPlace; statements: BatchStatement[] } {
-  const { id, order_type, table_id } = order;
-  const stays = { place: { orderType: order_type, tableId: table_id }, statements: [] };
+): MovedBill {
   // The place of a game is the session's.
-  if (!wanted || order.arena_sesi_id) return stays;
+  return wanted && !order.arena_sesi_id ? leadBill(facts, order, wanted, userId) : stays(order);
+}
+
+/** The same where its guests are led to another table, also those who play besides. */
+export function leadBill(
+  { tables, isTaken }: PlaceFacts,
+  order: OrderRow,
+  wanted: BillPlace,
+  userId: string,
+): MovedBill {
+  const { id, order_type, table_id } = order;
   const { orderType } = wanted;
   const tableId = orderType === 'dine_in' ? (wanted.tableId ?? table_id) : null;
-  if (order_type === orderType && table_id === tableId) return stays;
+  if (order_type === orderType && table_id === tableId) return stays(order);
   const hasMoved = tableId !== table_id;
   if (tableId && hasMoved && isTaken) {
     throw new Error(`Meja ${tables.get(tableId)} baru saja terisi pesanan lain. Pilih meja lain.`);
@@ -82,4 +95,8 @@ export function moveBill(
       }),
     ],
   };
+}
+
+function stays({ order_type: orderType, table_id: tableId }: OrderRow): MovedBill {
+  return { place: { orderType, tableId }, statements: [] };
 }

@@ -2,7 +2,6 @@ import { useQueryClient } from '@tanstack/react-query';
 import { useState } from 'react';
 import { arenaMapQuery } from '@/arena/games.queries';
 import { QueryView } from '@/components/QueryView';
-import { FormSheet } from '@/components/ui/FormSheet';
 import { showToast } from '@/components/ui/Toast';
 import { useArenaMap } from '@/components/use-arena-map';
 import { useSave } from '@/components/use-save';
@@ -13,16 +12,24 @@ import { PlaceButton } from '@/pages/kasir/PlaceButton';
 import { currentUserId } from '@/stores/auth.store';
 
 /** Another table for somebody who plays; the time and the rent go along. */
-export function MoveGameDialog({ sessionId, onClose }: { sessionId: string; onClose: () => void }) {
+export function useGameMove({
+  sessionId,
+  isShown,
+  onDone,
+}: {
+  sessionId: string | null;
+  isShown: boolean;
+  onDone: () => void;
+}) {
   const queries = useQueryClient();
-  const read = useArenaMap({ retry: false });
+  const read = useArenaMap({ enabled: isShown, retry: false });
   const [chosen, setChosen] = useState<ArenaUnit['unit'] | null>(null);
   const here = read.data?.peta.unit.find(({ sesi }) => sesi?.id === sessionId);
   const free = new Set(read.data && freeUnits(read.data));
   const saving = useSave(
     async () => {
       const { moveArenaSession } = await import('@/arena/games');
-      await moveArenaSession(sessionId, chosen!.id, currentUserId(), chosen!.nama);
+      await moveArenaSession(sessionId!, chosen!.id, currentUserId(), chosen!.nama);
     },
     {
       onDone: () => {
@@ -30,21 +37,16 @@ export function MoveGameDialog({ sessionId, onClose }: { sessionId: string; onCl
         // The bill gets its new name there.
         picuSinkronSegera();
         showToast(`Main pindah ke ${chosen!.nama}.`);
-        onClose();
+        onDone();
       },
     },
   );
-  return (
-    <FormSheet
-      isChoice
-      title="Pindah Meja"
-      subtitle="Pindahkan meja Arena bill ini ke meja Arena lain yang kosong. Waktu main dan sewanya ikut pindah."
-      saveLabel="Pindahkan"
-      busyLabel="Memindahkan..."
-      disabled={!chosen || !here}
-      saving={saving}
-      onClose={onClose}
-    >
+  return {
+    subtitle:
+      'Pindahkan meja Arena bill ini ke meja Arena lain yang kosong. Waktu main dan sewanya ikut pindah.',
+    disabled: !chosen || !here,
+    saving,
+    content: (
       <QueryView query={read} rows={3} failure={read.error?.message || 'Meja Arena tidak bisa dimuat.'}>
         {({ peta }) =>
           here ? (
@@ -73,6 +75,6 @@ export function MoveGameDialog({ sessionId, onClose }: { sessionId: string; onCl
           )
         }
       </QueryView>
-    </FormSheet>
-  );
+    ),
+  };
 }

@@ -10,8 +10,8 @@ export function NoticeButton({
   onClick,
 }: {
   tone: NoticeTone;
-  /** What a touch does. */
-  action: string;
+  /** What a touch does, where the words don't say it. */
+  action?: string;
   /** Where it stands beside others in low windows: all that is shown there. */
   count?: number;
   children: ReactNode;
@@ -30,7 +30,7 @@ export function NoticeButton({
       <span className={`min-w-0 flex-1 font-tegas text-tinta ${isAlone ? 'tegak:pendek:truncate' : inWords}`}>
         {children}
       </span>
-      <span className={inWords}>{action}</span>
+      {action && <span className={inWords}>{action}</span>}
       {!isAlone && (
         <span className="hidden tegak:pendek:inline" aria-hidden>
           {count}

@@ -12,7 +12,7 @@ import { receiptSettingsQuery, receiptShareInfoQuery } from '@/services/printing
 import type { ReceiptShareInfo } from '@/services/printing/receipt-share';
 import { useBayarTamuStore } from '@/stores/guest-payments.store';
 import { useReceiptPrintStore } from '@/stores/receipt-print.store';
-import { OtherUnpaidBillsButton } from '@/pages/kasir/open-bill/OtherUnpaidBillsWarning';
+import { BillsLeftUnpaid } from '@/pages/kasir/open-bill/OtherUnpaidBillsWarning';
 import { EarnedCoupons } from './EarnedCoupons';
 import { PrintStatusLine } from './PrintStatusLine';
 import { ReceiptActions } from './ReceiptActions';
@@ -92,7 +92,7 @@ export function PaidPanel({
       <div className="col-span-full row-start-3">
         {isAlone && <ToastPlace />}
         <div className="px-4 pb-2 empty:hidden">
-          <OtherUnpaidBillsButton orderId={orderId} />
+          <BillsLeftUnpaid orderId={orderId} />
         </div>
       </div>
       <footer className="border-t border-garis px-4 py-3 tegak:max-lebar:border-0 tegak:max-lebar:pendek:col-start-2 tegak:max-lebar:pendek:row-start-1 tegak:max-lebar:pendek:border-0 tegak:max-lebar:pendek:py-1">

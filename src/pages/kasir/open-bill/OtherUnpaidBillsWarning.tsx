@@ -27,18 +27,27 @@ export function OtherUnpaidBillsWarning({ orderId, onMerge }: { orderId: string;
 }
 
 /** The same once this bill is paid. */
-export function OtherUnpaidBillsButton({ orderId }: { orderId: string }) {
+export function BillsLeftUnpaid({ orderId }: { orderId: string }) {
   const read = useQuery(otherBillsQuery(orderId));
   const showBills = useShowBills();
+  const { table } = useFeatureFlags().labels;
   return (
     <QueryView query={read} loading={null} empty={null}>
       {(bills) => (
-        <NoticeButton
-          tone="awas"
-          action="Buka"
-          onClick={() => showBills(billList(bills[0]!), bills[0]!.orderIds[0])}
-        >
-          <BillsFound bills={bills} />
+        <NoticeButton tone="awas" onClick={() => showBills(billList(bills[0]!), bills[0]!.orderIds[0])}>
+          <b className="block font-tebal">
+            {foundText(bills)}, belum dibayar {formatRupiah(sumOf(bills))}
+          </b>
+          {/* A phone lying down shows the change instead. */}
+          <span className="block max-h-20 overflow-y-auto text-kecil ceper:hidden">
+            {bills.map((bill) => (
+              <span key={bill.kunci} className="block">
+                {describe(bill, table)}
+              </span>
+            ))}
+          </span>
+          Jangan biarkan pembeli pulang sebelum bill itu dibayar.{' '}
+          <b className="font-tebal underline">Buka dari Open Bill.</b>
         </NoticeButton>
       )}
     </QueryView>
@@ -50,15 +59,6 @@ function billList({ arenaSesiId, diDenah }: OpenBillCard) {
   return diDenah ? 'denah' : 'kafe';
 }
 
-function BillsFound({ bills }: { bills: readonly OpenBillCard[] }) {
-  return (
-    <>
-      {foundText(bills)}, belum dibayar{' '}
-      <b className="font-tebal whitespace-nowrap">{formatRupiah(sumOf(bills))}</b>
-    </>
-  );
-}
-
 function UnpaidBills({ bills, onMerge }: { bills: readonly OpenBillCard[]; onMerge: () => void }) {
   const isApart = areAll(bills, 'bill');
   const { isLargeTablet } = useViewport();
@@ -67,7 +67,8 @@ function UnpaidBills({ bills, onMerge }: { bills: readonly OpenBillCard[]; onMer
   if (!isLargeTablet && !isApart) {
     return (
       <NoticeButton tone="awas" action="Gabungkan" onClick={onMerge}>
-        <BillsFound bills={bills} />
+        {foundText(bills)}, belum dibayar{' '}
+        <b className="font-tebal whitespace-nowrap">{formatRupiah(sumOf(bills))}</b>
       </NoticeButton>
     );
   }

@@ -1,20 +1,28 @@
 import { offerDownload } from './download';
+import { files as fileStore } from './files';
+import { openShareSheet, shareSheet } from './share-sheet';
 
 export interface ShareRequest {
-  title?: string;
-  text?: string;
-  files?: File[];
+  title: string;
+  text: string;
+  /** Above the list of apps, where the device has one. */
+  dialogTitle: string;
+  file?: File;
 }
 
-/** `kept` where the browser has no share sheet: then the files are downloads and the text is on the clipboard. */
+/** `kept` where nothing can share: then the file is a download and the text is on the clipboard. */
 export type ShareOutcome = 'shared' | 'closed' | 'kept';
 
+/** What was shared last. Another app may still be reading it, so only the next one takes its place. */
+const FOLDER = 'struk-dibagikan';
+
 /** Opens the device's share sheet. */
-export async function share({ title, text, files = [] }: ShareRequest): Promise<ShareOutcome> {
-  const request = { title, text, ...(files.length > 0 && { files }) };
-  if (navigator.canShare?.(request)) {
+export async function share(request: ShareRequest): Promise<ShareOutcome> {
+  const { title, text, file } = request;
+  const shared = { title, text, ...(file && { files: [file] }) };
+  if (navigator.canShare?.(shared)) {
     try {
-      await navigator.share(request);
+      await navigator.share(shared);
       return 'shared';
     } catch (error) {
       const reason = error instanceof DOMException ? error.name : '';
@@ -23,7 +31,25 @@ export async function share({ title, text, files = [] }: ShareRequest): Promise<
       if (reason !== 'NotAllowedError') throw error;
     }
   }
-  for (const file of files) offerDownload(file.name, file);
+  // The web view of the native shell may have no share sheet of its own.
+  if (shareSheet.tersedia) return shareFromShell(request);
+  if (file) offerDownload(file.name, file);
   if (text) await navigator.clipboard.writeText(text);
   return 'kept';
+}
+
+async function shareFromShell({ file, ...request }: ShareRequest): Promise<ShareOutcome> {
+  const url = file && (await fileStore.address('cache', await keepShared(file)));
+  return (await openShareSheet({ ...request, url })) ? 'shared' : 'closed';
+}
+
+async function keepShared(file: File): Promise<string> {
+  for (const { name } of await fileStore.list('cache', FOLDER).catch(() => [])) {
+    await fileStore.remove('cache', `${FOLDER}/${name}`).catch(() => undefined);
+  }
+  const path = await fileStore.write('cache', `${FOLDER}/${file.name}`, file);
+  if (!(await fileStore.read('cache', path))?.size) {
+    throw new Error('Gambar struk gagal disimpan di perangkat.');
+  }
+  return path;
 }

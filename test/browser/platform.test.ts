@@ -4,9 +4,15 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { FileStore } from '@/platform/files';
 import type { pickFile } from '@/platform/pick';
 import type { share } from '@/platform/share';
+import type { setShareSheet, SheetRequest } from '@/platform/share-sheet';
 import { openApp, type OpenedApp } from './app';
 
-declare const device: { files: FileStore; pickFile: typeof pickFile; share: typeof share };
+declare const device: {
+  files: FileStore;
+  pickFile: typeof pickFile;
+  share: typeof share;
+  setShareSheet: typeof setShareSheet;
+};
 
 let server: ViteDevServer;
 let app: OpenedApp;
@@ -83,13 +89,41 @@ test('a chosen file arrives', async () => {
   expect(await picked).toBe('Kopi Susu');
 });
 
+test('where the web view can’t share, the native shell does', async () => {
+  const outcome = await app.page.evaluate(async () => {
+    Object.defineProperty(navigator, 'canShare', { value: undefined, configurable: true });
+    const asked: SheetRequest[] = [];
+    let end = async () => {};
+    const open = async (request: SheetRequest) => {
+      asked.push(request);
+      await end();
+    };
+    device.setShareSheet({ tersedia: true, open });
+    const request = { title: 'Struk T1', text: 'Terima kasih', dialogTitle: 'Bagikan struk' };
+    const shareFile = (name: string) => device.share({ ...request, file: new File(['png'], name) });
+    const outcomes = [await shareFile('struk-1.png'), await shareFile('struk-2.png')];
+    end = () => Promise.reject(new Error('Share canceled'));
+    outcomes.push(await device.share(request));
+    device.setShareSheet({ tersedia: false, open });
+    const kept = await device.files.list('cache', 'struk-dibagikan');
+    return { outcomes, asked, kept: kept.map(({ name }) => name) };
+  });
+  const text = { title: 'Struk T1', text: 'Terima kasih', dialogTitle: 'Bagikan struk' };
+  expect(outcome).toEqual({
+    outcomes: ['shared', 'shared', 'closed'],
+    asked: [{ ...text, url: '' }, { ...text, url: '' }, text],
+    kept: ['struk-2.png'],
+  });
+});
+
 test('without a share sheet, files are downloaded and the text is ready to paste', async () => {
   await app.page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
   const [download, pasted] = await Promise.all([
     app.page.waitForEvent('download'),
     app.page.evaluate(async () => {
-      Object.defineProperty(navigator, 'canShare', { value: undefined });
-      await device.share({ text: 'Struk T1', files: [new File(['png'], 'struk.png')] });
+      Object.defineProperty(navigator, 'canShare', { value: undefined, configurable: true });
+      const file = new File(['png'], 'struk.png');
+      await device.share({ title: 'Struk', text: 'Struk T1', dialogTitle: 'Bagikan struk', file });
       return navigator.clipboard.readText();
     }),
   ]);
@@ -103,7 +137,8 @@ async function loadServices(): Promise<void> {
       import { files } from '/src/platform/files.ts';
       import { pickFile } from '/src/platform/pick.ts';
       import { share } from '/src/platform/share.ts';
-      globalThis.device = { files, pickFile, share };`,
+      import { setShareSheet } from '/src/platform/share-sheet.ts';
+      globalThis.device = { files, pickFile, share, setShareSheet };`,
   });
   await app.page.waitForFunction(() => 'device' in globalThis);
 }

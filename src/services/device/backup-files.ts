@@ -6,7 +6,7 @@ import { parseBackupEnvelope, PESAN_CADANGAN_TAK_TERBUKA } from '@/lib/backup/ba
 import { isActiveOwner } from '@/lib/people/hak-akses';
 import { files, type FilePlace } from '@/platform/files';
 import { pickFile } from '@/platform/pick';
-import { shareSheet } from '@/platform/share-sheet';
+import { openShareSheet, shareSheet } from '@/platform/share-sheet';
 import { requireRight } from '@/services/accounts/rights/person';
 import {
   BACKUP_EXTENSION,
@@ -198,16 +198,12 @@ export async function shareSavedFile({
   namaBerkas,
 }: Pick<SavedFile, 'uri' | 'namaBerkas'>): Promise<void> {
   if (!shareSheet.tersedia) throw new Error('Berbagi berkas hanya tersedia di perangkat Android.');
-  try {
-    await shareSheet.open({
-      title: namaBerkas,
-      text: `Data Sorvena: ${namaBerkas}`,
-      url: uri,
-      dialogTitle: 'Kirim berkas ke',
-    });
-  } catch (error) {
-    if (!/cancel/i.test(String(error))) throw error;
-  }
+  await openShareSheet({
+    title: namaBerkas,
+    text: `Data Sorvena: ${namaBerkas}`,
+    url: uri,
+    dialogTitle: 'Kirim berkas ke',
+  });
 }
 
 /** Earlier versions left readable copies of the database among the backups. */

@@ -78,12 +78,13 @@ export async function shareReceiptImage(info: ReceiptShareInfo): Promise<ShareOu
   if (!text) throw new Error('Nota tidak ditemukan.');
   const name = `struk-${info.nomorNota.replace(/[^A-Za-z0-9-]/g, '_')}.png`;
   const picture = await renderReceiptImage(text);
-  return share({ ...shareRequest(info), files: [new File([picture], name, { type: picture.type })] });
+  const file = new File([picture], name, { type: picture.type });
+  return share({ ...shareRequest(info), dialogTitle: 'Bagikan struk', file });
 }
 
 export async function shareReceiptLink(info: ReceiptShareInfo): Promise<ShareOutcome> {
   if (!info.url) throw new Error('Link struk belum ada. Tunggu nota terkirim ke pusat, lalu coba lagi.');
-  return share(shareRequest(info));
+  return share({ ...shareRequest(info), dialogTitle: 'Bagikan link struk' });
 }
 
 /** With a link the message is short; without one it carries the whole receipt. */

@@ -53,8 +53,13 @@ export function BusinessDashboardPage() {
       footer={
         <>
           <Button onClick={() => void navigate(-1)}>Kembali</Button>
-          {isAnswer(state) && state !== 'tidak_tersambung' && (
-            <Button kind="aksi" className="max-tegak:flex-1" onClick={open}>
+          {isAnswer(state) && (
+            <Button
+              // The next step is to connect the tablet then.
+              kind={state === 'tidak_tersambung' ? 'garis' : 'aksi'}
+              className="max-tegak:flex-1"
+              onClick={open}
+            >
               {state === 'terbuka' ? 'Buka dashboard lagi' : 'Coba lagi'}
             </Button>
           )}

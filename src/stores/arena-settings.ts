@@ -36,7 +36,8 @@ export const refreshCarWashConfig = quietly(async () => {
   const { fetchCarWashConfig } = await import('@/arena/car-wash');
   const config = await fetchCarWashConfig();
   await mirrorSwitch(CAR_WASH_KEY, config.aktif);
-  await mirrorSwitch(CAR_WASH_FINISHES_KEY, config.selesaikan);
+  // A server that lets nobody finish may leave it out.
+  await mirrorSwitch(CAR_WASH_FINISHES_KEY, config.selesaikan === true);
 });
 
 /** Never fails, as the menus then stay as they are; whoever asks meanwhile waits for the same answer. */

@@ -27,7 +27,7 @@ import {
   planSampleDataCleanup,
   sampleCleanupMessage,
 } from './sample-cleanup';
-import { readJoiningQuestion } from './sold-samples';
+import { readJoiningQuestion, clearMenuOfSamples, countSoldSamples } from './sold-samples';
 
 const REGISTER = '/api/v1/mobile/devices/register';
 let server: CentralServer;
@@ -202,6 +202,20 @@ describe('the clean-up of the sample business', () => {
       /^\d+ baris data contoh dihapus, \d+ baris dinonaktifkan karena masih dipakai riwayat\. 1 nota lama memakai menu contoh dan tidak bisa dikirim ke pusat\.$/,
     );
   });
+
+  test.each([true, false])(
+    'on a tablet that sells them: keeping those that were sold is %s',
+    async (keepsSold) => {
+      await saveOrder(cashSale(await openCounter(), await cartOf(2)));
+      expect(await countSoldSamples()).toBe(1);
+      await clearMenuOfSamples({ keepsSold });
+      const [sold] = await query<{ menu_item_id: string }>('SELECT menu_item_id FROM order_items');
+      expect(await query('SELECT id, is_active FROM menu_items')).toEqual([
+        { id: sold!.menu_item_id, is_active: keepsSold ? 1 : 0 },
+      ]);
+      expect((await countRemainingSampleRows()).total).toBe(0);
+    },
+  );
 
   test('keeps what a guest has paid a deposit for, so that they get it', async () => {
     const counter = await openCounter();

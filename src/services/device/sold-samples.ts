@@ -1,6 +1,7 @@
-import { bacaSerentak, query, type BatchStatement } from '@/db/database';
+import { bacaSerentak, query, runBatch, type BatchStatement } from '@/db/database';
 import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import { readOutletOfData } from '@/services/central/bound-outlet';
+import { cleanSampleData, type SampleCleanupReport } from './sample-cleanup';
 import { changeRows, keepWhatIsNeeded, readCandidates } from './sample-rows';
 
 /** What somebody has to know, and to decide, before a tablet that has sold by itself joins a business. */
@@ -50,6 +51,20 @@ export const TELL_OF_USED_DISHES: readonly BatchStatement[] = [
   statement: `UPDATE ${table} SET is_dirty = 1 WHERE synced_at IS NULL AND COALESCE(is_dirty, 0) = 0`,
   values: [],
 }));
+
+/** What a tablet that works by itself may be selling: people decide on that first. */
+export async function countSoldSamples(): Promise<number> {
+  return (await readSampleDishes()).sold.length;
+}
+
+export async function clearMenuOfSamples({
+  keepsSold,
+}: {
+  keepsSold: boolean;
+}): Promise<SampleCleanupReport> {
+  if (keepsSold) await runBatch([await keepSoldSamples()]);
+  return cleanSampleData(TELL_OF_USED_DISHES);
+}
 
 function readSampleDishes(): Promise<{ all: string[]; sold: string[] }> {
   return bacaSerentak(async (read) => {

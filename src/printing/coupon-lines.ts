@@ -1,7 +1,7 @@
 import type { ArenaDraw } from '@/lib/arena/raffle';
 import { formatWibClock } from '@/lib/time';
 import { formatReceiptMoney, RECEIPT_COLUMNS, repeatChar, type PaperWidth } from './receipt-lines';
-import type { PaperLine, PaperLook } from './paper-line';
+import type { StyledLine, PaperLook } from './styled-line';
 
 /** A coupon that a sale has earned. */
 export interface VisitorCoupon {
@@ -55,7 +55,7 @@ const dayDate = new Intl.DateTimeFormat('id-ID', {
   timeZone: 'UTC',
 });
 
-export function visitorCouponLines(coupon: VisitorCoupon, paper: PaperWidth): PaperLine[] {
+export function visitorCouponLines(coupon: VisitorCoupon, paper: PaperWidth): StyledLine[] {
   const { undian, nota_nomor, ulang, ke, dari } = coupon;
   const width = RECEIPT_COLUMNS[paper];
   const mark = ulang ? COPY : '';
@@ -63,14 +63,14 @@ export function visitorCouponLines(coupon: VisitorCoupon, paper: PaperWidth): Pa
     ...lines('title', width, mark, coupon.usaha.toUpperCase()),
     ...lines('centre', width, undian.nama, `Nota ${nota_nomor} ${formatWibClock(coupon.waktu)}`),
     ...lines('centre', width, ...drawRuleText(undian), dari > 1 ? `Kupon ${ke} dari ${dari}` : ''),
-    ...couponTail('KUPON UNDIAN - PENGUNJUNG', coupon.nomor, undian, width, mark, [
+    ...couponTailLines('KUPON UNDIAN - PENGUNJUNG', coupon.nomor, undian, width, mark, [
       `Nota : ${nota_nomor}`,
       'Nama : ......................',
     ]),
   ];
 }
 
-export function participantReceiptLines(receipt: ParticipantReceipt, paper: PaperWidth): PaperLine[] {
+export function participantReceiptLines(receipt: ParticipantReceipt, paper: PaperWidth): StyledLine[] {
   const { nota_nomor, cara_bayar, dibayar_pada, htm_nama, hp, dicetak = 0 } = receipt;
   const width = RECEIPT_COLUMNS[paper];
   const rule = repeatChar('-', width);
@@ -96,7 +96,7 @@ export function participantReceiptLines(receipt: ParticipantReceipt, paper: Pape
       ...Object.entries(facts).map(([label, value]) => `${label.padEnd(LABEL_WIDTH)}: ${value}`),
       ...(htm_nama ? [rule, 'Paket diterima:', `[ ] 1 ${htm_nama}`] : []),
     ),
-    ...couponTail('KUPON UNDIAN - PESERTA', receipt.nomor_kupon, receipt, width, mark, [
+    ...couponTailLines('KUPON UNDIAN - PESERTA', receipt.nomor_kupon, receipt, width, mark, [
       `Nama : ${receipt.peserta}`,
       `HP   : ${hp ? maskPhone(hp) : '-'}`,
     ]),
@@ -104,14 +104,14 @@ export function participantReceiptLines(receipt: ParticipantReceipt, paper: Pape
 }
 
 /** The guest keeps what stands above the cut, the organisers draw from what stands below it. */
-function couponTail(
+function couponTailLines(
   title: string,
   number: string,
   { tanggal, jadwal_undi }: Pick<ArenaDraw, 'tanggal' | 'jadwal_undi'>,
   width: number,
   copyMark: string,
   below: readonly string[],
-): PaperLine[] {
+): StyledLine[] {
   const drawn = jadwal_undi ? `${formatDayDate(tanggal ?? '')} ${jadwal_undi}` : 'di akhir acara';
   return [
     ...lines(undefined, width, repeatChar('=', width)),
@@ -135,7 +135,7 @@ function drawRuleText({ aturan_penonton, kelipatan_rp, minimal_belanja }: ArenaD
 }
 
 /** One for each text that says something, cut where the paper ends. */
-function lines(look: PaperLook | undefined, width: number, ...texts: string[]): PaperLine[] {
+function lines(look: PaperLook | undefined, width: number, ...texts: string[]): StyledLine[] {
   return texts.filter(Boolean).map((text) => ({ text: text.slice(0, width), look }));
 }
 

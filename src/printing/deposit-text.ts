@@ -1,5 +1,5 @@
 import type { Tables } from '@/db/rows';
-import { positive } from '@/lib/money/order-totals';
+import { positiveOrZero } from '@/lib/money/order-totals';
 import { paymentMethodLabel } from '@/lib/money/payment-methods';
 import { formatQtyUnit, priceTimesQty } from '@/lib/money/quantity';
 import {
@@ -12,7 +12,7 @@ import {
   wrapReceiptText,
   type PaperWidth,
 } from './receipt-lines';
-import { plainLines, type PaperLine } from './paper-line';
+import { plainLines, type StyledLine } from './styled-line';
 
 /** A deposit on a table, or on dishes that are fetched later. */
 export interface DpReceiptData {
@@ -46,7 +46,7 @@ export function buildDpReceiptText(
   data: DpReceiptData,
   outlet: Tables['outlets'],
   widthMm: PaperWidth = 58,
-): PaperLine[] {
+): StyledLine[] {
   const width = RECEIPT_COLUMNS[widthMm];
   const rule = repeatChar('=', width);
   const thinRule = repeatChar('-', width);
@@ -54,7 +54,7 @@ export function buildDpReceiptText(
     texts.flatMap((text) => (text ? centredLines(text, width) : []));
   const pair = (label: string, value: string) => labelAboveValue(label, value, width);
   const isOrder = data.jenis === 'pesanan';
-  const total = positive(data.total);
+  const total = positiveOrZero(data.total);
   const items = (data.items ?? []).flatMap((item) => itemLines(item, width));
   const tall = (...texts: string[]) => texts.map((text) => ({ text, look: 'tall' }) as const);
   return [

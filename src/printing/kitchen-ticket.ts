@@ -2,7 +2,7 @@ import { teksAmanPrinter } from '@/lib/escpos';
 import { formatQtyTimes } from '@/lib/money/quantity';
 import type { KitchenDestination, KitchenStation } from '@/lib/printer-roles';
 import { collapseSpaces } from '@/lib/text';
-import { plainLines, type PaperLine } from './paper-line';
+import { plainLines, type StyledLine } from './styled-line';
 import { timesUnlessOne } from './receipt-items';
 import {
   RECEIPT_COLUMNS,
@@ -65,7 +65,7 @@ export function renderKitchenTicket(
   diff: KitchenDiff,
   widthMm: PaperWidth = 58,
   options: TicketOptions = {},
-): PaperLine[] | null {
+): StyledLine[] | null {
   if (!kotDiffHasChanges(diff)) return null;
   const width = RECEIPT_COLUMNS[widthMm];
   return ticketLines(destination, head, diff, width, options).flatMap((line) => fittedLines(line, width));
@@ -79,7 +79,7 @@ export function renderKitchenInfoTicket(
   infoLines: readonly string[],
   time: Date,
   widthMm: PaperWidth = 58,
-): PaperLine[] {
+): StyledLine[] {
   const width = RECEIPT_COLUMNS[widthMm];
   const rule = repeatChar('=', width);
   const centred = (text: string) => centerReceiptText(collapseSpaces(text), width);
@@ -96,12 +96,12 @@ function ticketLines(
   diff: KitchenDiff,
   width: number,
   options: TicketOptions,
-): PaperLine[] {
+): StyledLine[] {
   const { baru, batal, ubah, ragu } = diff;
   const isAllTold = baru.length + batal.length + ubah.length === 0;
   const rule = { text: repeatChar('=', width) };
   const thinRule = { text: repeatChar('-', width) };
-  const centred = (text: string | null): PaperLine[] => {
+  const centred = (text: string | null): StyledLine[] => {
     const line = collapseSpaces(text ?? '');
     return line ? [{ text: centerReceiptText(line, width) }] : [];
   };
@@ -153,7 +153,7 @@ function subtitle(
 function portionLine(
   { qty, satuan, nama }: { qty: number; satuan?: string | null; nama: string },
   lead = '',
-): PaperLine {
+): StyledLine {
   return {
     text: `${lead}${formatQtyTimes(qty, satuan)} ${collapseSpaces(nama).toUpperCase()}`,
     look: 'tall',
@@ -161,7 +161,7 @@ function portionLine(
 }
 
 /** What guests have written stays on its own line: it must not look like a line of the kitchen's own. */
-function detailLines({ pilihan, komponen, catatan }: KitchenPortions): PaperLine[] {
+function detailLines({ pilihan, komponen, catatan }: KitchenPortions): StyledLine[] {
   return [
     ...pilihan.map((option) => option.trim() && `  + ${collapseSpaces(option)}`),
     ...(komponen ?? []).map(({ name, quantity }) => `  - ${collapseSpaces(name)}${timesUnlessOne(quantity)}`),
@@ -174,7 +174,7 @@ function hasWishes({ pilihan, catatan }: KitchenPortions): boolean {
 }
 
 /** What doesn't fit goes on below by whole words; the printer would break them anywhere. */
-function fittedLines(line: PaperLine, width: number): PaperLine[] {
+function fittedLines(line: StyledLine, width: number): StyledLine[] {
   const { text } = line;
   if (teksAmanPrinter(text).length <= width) return [line];
   const lead = /^ */.exec(text)![0];

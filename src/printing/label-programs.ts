@@ -16,7 +16,7 @@ import { fitLabelLines, labelSafeText, type LabelRoom, type LabelStyle } from '.
 import { buildLabelUnit, type LabelUnit } from './label-units';
 import { cutsPaper, paperWidth } from './printer-configs';
 import { RECEIPT_COLUMNS, type PaperWidth } from './receipt-lines';
-import { TEXT_SIZE_TALL } from './paper-line';
+import { TEXT_SIZE_TALL } from './styled-line';
 
 export interface LabelSize {
   lebarMm: number;

@@ -1,13 +1,13 @@
 import { ALIGN_CENTER, buildBitmapCommand, encodeText } from '@/lib/escpos';
 import { wrapWords } from '@/lib/text';
-import { documentBytes, styledLinesToEscPos, type PaperLine, type PaperLook } from './paper-line';
+import { documentBytes, styledLinesToEscPos, type StyledLine, type PaperLook } from './styled-line';
 import { encodeQr, qrModuleScale, qrToRaster } from './qr-raster';
 import { RECEIPT_COLUMNS, type PaperWidth } from './receipt-lines';
 
 /** A slip with a code to scan between its lines. */
 export interface QrPage {
-  atas: PaperLine[];
-  bawah: PaperLine[];
+  atas: StyledLine[];
+  bawah: StyledLine[];
 }
 
 /** Without a link, there is no code. */
@@ -26,7 +26,7 @@ export async function qrPageToEscPos(
 }
 
 /** As many lines as the texts need; an empty one needs none. */
-export function wrappedLines(widthMm: PaperWidth, look?: PaperLook): (...texts: string[]) => PaperLine[] {
+export function wrappedLines(widthMm: PaperWidth, look?: PaperLook): (...texts: string[]) => StyledLine[] {
   return (...texts) =>
     texts.flatMap((whole) => wrapWords(whole, RECEIPT_COLUMNS[widthMm]).map((text) => ({ text, look })));
 }

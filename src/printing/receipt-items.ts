@@ -1,6 +1,6 @@
 import type { Tables } from '@/db/rows';
 import { teksAmanPrinter } from '@/lib/escpos';
-import { positive } from '@/lib/money/order-totals';
+import { positiveOrZero } from '@/lib/money/order-totals';
 import { formatQty, formatQtyTimes, formatQtyUnit } from '@/lib/money/quantity';
 import {
   formatReceiptMoney,
@@ -54,7 +54,7 @@ export function receiptTemplateOrDefault(value: string | null | undefined): Rece
 
 /** A dish with all that is said of it. */
 export function itemLines(item: ReceiptItem, template: ReceiptTemplate, width: number): string[] {
-  const discount = positive(item.discount_amount);
+  const discount = positiveOrZero(item.discount_amount);
   const amount = item.subtotal - discount;
   const isFree = amount <= 0;
   const hanging = (lead: string, text: string) => wrapReceiptText(text, width, '    ', lead);

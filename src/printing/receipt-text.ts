@@ -1,6 +1,6 @@
 import { buildSettings } from '@/config/build-settings';
 import type { Tables } from '@/db/rows';
-import { afterTotalRows, amountDueWithTip, positive } from '@/lib/money/order-totals';
+import { afterTotalRows, amountDueWithTip, positiveOrZero } from '@/lib/money/order-totals';
 import { orderTotalsLines, type OrderAmounts } from '@/lib/money/totals-lines';
 import { formatQtyTimes } from '@/lib/money/quantity';
 import { paymentMethodLabel } from '@/lib/money/payment-methods';
@@ -17,7 +17,7 @@ import {
   wrapReceiptText,
   type PaperWidth,
 } from './receipt-lines';
-import { paperText, plainLines, type PaperLine } from './paper-line';
+import { paperText, plainLines, type StyledLine } from './styled-line';
 import { itemLines, receiptTemplateOrDefault, tableTemplateHeader, type ReceiptItem } from './receipt-items';
 
 type OrderRow = Omit<Tables['orders'], 'pembayaran'>;
@@ -50,7 +50,7 @@ export interface ReceiptOptions {
 }
 
 export interface ReceiptText {
-  lines: PaperLine[];
+  lines: StyledLine[];
   /** The same to be read on a screen. */
   textContent: string;
   bitmapLogoBytes: Uint8Array | null;
@@ -104,7 +104,7 @@ export function buildReceiptText(
 }
 
 /** Whose paper it is: the name can be read from across the table. */
-function businessLines(outlet: Tables['outlets'], width: number): PaperLine[] {
+function businessLines(outlet: Tables['outlets'], width: number): StyledLine[] {
   const { receipt_instagram: instagram, receipt_npwp: taxNumber } = outlet;
   const name = centredLines(outlet.receipt_business_name || outlet.name, width);
   const about = [
@@ -170,7 +170,7 @@ function pricesIncludeTax(order: ReceiptOrder, outlet: Tables['outlets']): boole
 }
 
 /** What is to be paid: less the deposit, and with the tip. Both sums can be read at arm's length. */
-function dueLines(order: ReceiptOrder, width: number, rule: string): PaperLine[] {
+function dueLines(order: ReceiptOrder, width: number, rule: string): StyledLine[] {
   const pair = (label: string, value: number) => receiptPairLine(label, formatReceiptMoney(value), width);
   const { rows, paid } = afterTotalRows(order);
   return [
@@ -247,7 +247,7 @@ function partLines(parts: readonly PaymentPart[], share: number | null, width: n
 
 function paymentLines(order: ReceiptOrder, width: number): string[] {
   const pair = (label: string, value: number) => receiptPairLine(label, formatReceiptMoney(value), width);
-  const tendered = order.payment_method === 'cash' ? positive(order.cash_tendered) : 0;
+  const tendered = order.payment_method === 'cash' ? positiveOrZero(order.cash_tendered) : 0;
   const change = tendered - amountDueWithTip(order);
   return [
     `Bayar: ${paymentMethodLabel(order.payment_method)}`,

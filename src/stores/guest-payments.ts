@@ -29,7 +29,7 @@ let lastListAt: string | undefined;
 const decided = new Set<string>();
 const lastAttempts = new Map<string, number>();
 
-const chime = createChimeRepeater(
+const guestPaymentChime = createChimeRepeater(
   () => needCashier(useBayarTamuStore.getState().daftar),
   () => void playOrderChime().catch(() => undefined),
 );
@@ -134,7 +134,7 @@ async function poll(): Promise<void> {
   const news = list.filter(({ id }) => !known?.has(id));
   if (known && news.length > 0) notifyIncomingChange();
   for (const payment of list) await judge(payment).catch(() => undefined);
-  if (needCashier(news)) chime.mulai();
+  if (needCashier(news)) guestPaymentChime.mulai();
 }
 
 /** Says what stands in the payment's way; where nothing does, an automatic one settles its bill. */

@@ -1,4 +1,4 @@
-import type { PaperDocument, PaperLine, PaperPicture } from './paper';
+import type { PaperDocument, StyledLine, PaperPicture } from './paper';
 
 /** A plain letter in dots; a printer has eight to the millimetre. */
 const LETTER = { width: 12, height: 24 };
@@ -26,7 +26,7 @@ export function drawPaper({ parts, isCut }: PaperDocument, columns: 32 | 48): st
 }
 
 /** What doesn't fit goes on below, cut where the paper ends. */
-function drawLine({ text, centred, bold, wide, tall }: PaperLine, width: number, top: number) {
+function drawLine({ text, centred, bold, wide, tall }: StyledLine, width: number, top: number) {
   const step = LETTER.width * wide;
   const room = Math.floor(width / step);
   const rows = text.match(new RegExp(`.{1,${room}}`, 'g')) ?? [''];

@@ -6,13 +6,13 @@ export interface Paper {
 }
 
 export interface PaperDocument {
-  parts: (PaperLine | PaperPicture)[];
+  parts: (StyledLine | PaperPicture)[];
   isCut: boolean;
   /** Whoever sent it never heard that it is out. */
   isUnanswered?: true;
 }
 
-export interface PaperLine {
+export interface StyledLine {
   kind: 'line';
   text: string;
   centred: boolean;

@@ -119,9 +119,9 @@ export function vehicleWaitInfo(
   { status, masuk_pada, mulai_pada, selesai_pada }: CarWashVehicle,
   now = Date.now(),
 ): { menit: number | null; ket: string } {
-  if (status === 'antre') return { menit: minutesSince(masuk_pada, now), ket: 'menunggu' };
-  if (status === 'dicuci') return { menit: minutesSince(mulai_pada, now), ket: 'dicuci' };
-  return { menit: minutesSince(selesai_pada, now), ket: 'belum diambil' };
+  if (status === 'antre') return { menit: carWashMinutesSince(masuk_pada, now), ket: 'menunggu' };
+  if (status === 'dicuci') return { menit: carWashMinutesSince(mulai_pada, now), ket: 'dicuci' };
+  return { menit: carWashMinutesSince(selesai_pada, now), ket: 'belum diambil' };
 }
 
 export function formatWaitMinutes(minutes: number): string {
@@ -179,7 +179,7 @@ function messageTo(phone: string | null | undefined, text: string): string | nul
 }
 
 /** Null for a time that can't be read. */
-function minutesSince(time: string | null | undefined, now: number): number | null {
+function carWashMinutesSince(time: string | null | undefined, now: number): number | null {
   const minutes = time ? Math.floor((now - Date.parse(time)) / MINUTE_MS) : 0;
   return Number.isNaN(minutes) ? null : Math.max(0, minutes);
 }

@@ -49,10 +49,10 @@ export function calculateOrderTotals(
   const gross = sumLineGross(lines);
   const lineDiscounts = sumLineDiscounts(lines);
   const afterLines = Math.max(0, gross - lineDiscounts);
-  const wanted = orderDiscounts.reduce((sum, discount) => sum + positive(discount.amount), 0);
+  const wanted = orderDiscounts.reduce((sum, discount) => sum + positiveOrZero(discount.amount), 0);
   const ordered = Math.min(wanted, afterLines);
   // The member's discount comes last and takes only what the others have left.
-  const member = Math.min(positive(memberDiscount), Math.max(0, afterLines - ordered));
+  const member = Math.min(positiveOrZero(memberDiscount), Math.max(0, afterLines - ordered));
   const discountAmount = roundRupiah(lineDiscounts + ordered);
   const loyaltyDiscountAmount = roundRupiah(member);
   // Two discounts of half a rupiah that cover the whole bill round to one more than it.
@@ -80,7 +80,7 @@ export function calculateOrderTotals(
 }
 
 export function lineAmount(line: PricedLine): number {
-  return priceTimesQty(positive(line.unit_price), positive(line.quantity));
+  return priceTimesQty(positiveOrZero(line.unit_price), positiveOrZero(line.quantity));
 }
 
 export function sumLineGross(lines: readonly PricedLine[]): number {
@@ -100,7 +100,7 @@ export function sumLineNet(lines: readonly PricedLine[]): number {
 export function memberBase(lines: readonly PricedLine[], orderDiscount: { amount: number } | null): number {
   const gross = sumLineGross(lines);
   const lineDiscounts = sumLineDiscounts(lines);
-  const ordered = Math.min(positive(orderDiscount?.amount), Math.max(0, gross - lineDiscounts));
+  const ordered = Math.min(positiveOrZero(orderDiscount?.amount), Math.max(0, gross - lineDiscounts));
   return Math.max(0, roundRupiah(gross) - roundRupiah(lineDiscounts + ordered));
 }
 
@@ -165,20 +165,20 @@ export interface OrderMoney {
 }
 
 export function depositApplied(order: OrderMoney): number {
-  return Math.min(positive(order.deposit_amount), positive(order.total));
+  return Math.min(positiveOrZero(order.deposit_amount), positiveOrZero(order.total));
 }
 
 export function amountDue(order: OrderMoney): number {
-  return Math.max(0, positive(order.total) - positive(order.deposit_amount));
+  return Math.max(0, positiveOrZero(order.total) - positiveOrZero(order.deposit_amount));
 }
 
 /** A deposit never pays a tip. */
 export function amountDueWithTip(order: OrderMoney): number {
-  return amountDue(order) + positive(order.tip_amount);
+  return amountDue(order) + positiveOrZero(order.tip_amount);
 }
 
 export function depositLineLabel(order: OrderMoney): string {
-  return positive(order.dp_saldo) > 0 ? 'Dibayar saldo member' : 'DP diterima';
+  return positiveOrZero(order.dp_saldo) > 0 ? 'Dibayar saldo member' : 'DP diterima';
 }
 
 export function afterTotalRows(order: OrderMoney): {
@@ -186,7 +186,7 @@ export function afterTotalRows(order: OrderMoney): {
   paid: number | null;
 } {
   const deposit = depositApplied(order);
-  const tip = positive(order.tip_amount);
+  const tip = positiveOrZero(order.tip_amount);
   const rows = [
     ...(deposit > 0 ? [{ label: depositLineLabel(order), value: -deposit }] : []),
     ...(tip > 0 ? [{ label: 'Tip pelayan', value: tip }] : []),
@@ -208,8 +208,8 @@ function chargesOf(
 ): { service: number; tax: number } {
   const nets = lines.map((line) => Math.max(0, lineAmount(line) - lineDiscount(line)));
   const all = nets.reduce((sum, net) => sum + net, 0);
-  const serviceRate = positive(tariff.service_charge_rate) / 100;
-  const taxRate = positive(tariff.tax_rate) / 100;
+  const serviceRate = positiveOrZero(tariff.service_charge_rate) / 100;
+  const taxRate = positiveOrZero(tariff.tax_rate) / 100;
   let service = 0;
   let tax = 0;
   for (const [index, line] of lines.entries()) {
@@ -225,17 +225,17 @@ function chargesOf(
 }
 
 function lineDiscount(line: PricedLine): number {
-  return line.discount ? Math.min(lineAmount(line), positive(line.discount.amount)) : 0;
+  return line.discount ? Math.min(lineAmount(line), positiveOrZero(line.discount.amount)) : 0;
 }
 
 /** Amounts and rates as they count: what is missing, broken or below zero is nothing. */
-export function positive(value: number | null | undefined): number {
+export function positiveOrZero(value: number | null | undefined): number {
   const number = Number(value);
   return Number.isFinite(number) && number > 0 ? number : 0;
 }
 
 function chargeLabel(name: string, rate: number | null, { included }: LabelOptions): string {
-  const percent = positive(rate);
+  const percent = positiveOrZero(rate);
   const shown = percent > 0 ? ` ${String(Math.round(percent * 100) / 100).replace('.', ',')}%` : '';
   return `${name}${shown}${included ? ' · sudah termasuk' : ''}`;
 }

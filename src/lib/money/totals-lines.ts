@@ -1,4 +1,4 @@
-import { positive, serviceChargeLabel, taxLabel, type Tariff } from './order-totals';
+import { positiveOrZero, serviceChargeLabel, taxLabel, type Tariff } from './order-totals';
 
 /** The amounts of a stored order; a cart's are stored under the same names. */
 export type OrderAmounts = Partial<
@@ -51,16 +51,16 @@ export function orderTotalsLines(
   const tax = (included: boolean) => taxLabel(tax_type, tax_rate, { short, included });
   return [
     ...line('subtotal', 'Subtotal', amounts.subtotal ?? 0),
-    ...line('discount_amount', 'Diskon', 0 - positive(amounts.discount_amount)),
-    ...line('loyalty_discount_amount', 'Diskon Member', 0 - positive(amounts.loyalty_discount_amount)),
+    ...line('discount_amount', 'Diskon', 0 - positiveOrZero(amounts.discount_amount)),
+    ...line('loyalty_discount_amount', 'Diskon Member', 0 - positiveOrZero(amounts.loyalty_discount_amount)),
     ...line(
       'service_charge_amount',
       service(false),
-      positive(amounts.service_charge_amount),
+      positiveOrZero(amounts.service_charge_amount),
       service(pricesIncludeTax),
     ),
-    ...line('tax_amount', tax(false), positive(amounts.tax_amount), tax(pricesIncludeTax)),
+    ...line('tax_amount', tax(false), positiveOrZero(amounts.tax_amount), tax(pricesIncludeTax)),
     ...line('rounding_amount', 'Pembulatan', amounts.rounding_amount ?? 0),
-    ...line('delivery_fee', 'Ongkos kirim', positive(amounts.delivery_fee)),
+    ...line('delivery_fee', 'Ongkos kirim', positiveOrZero(amounts.delivery_fee)),
   ];
 }

@@ -1,6 +1,6 @@
 import { breakdownDetails } from '@/db/pembayaran-nota';
 import { parseInheritedOrders } from '@/lib/order/unpaid-orders';
-import { plainLines, type PaperLine } from '@/printing/paper-line';
+import { plainLines, type StyledLine } from '@/printing/styled-line';
 import {
   RECEIPT_COLUMNS,
   centerReceiptText,
@@ -102,7 +102,7 @@ export function buildShiftSummaryText(
   summary: ShiftSummary,
   widthMm: PaperWidth,
   names: ShiftRecapNames,
-): PaperLine[] {
+): StyledLine[] {
   const width = RECEIPT_COLUMNS[widthMm];
   const rule = repeatChar('-', width);
   const centred = (text: string) => centerReceiptText(text, width);

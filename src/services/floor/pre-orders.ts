@@ -10,7 +10,7 @@ import { defaultPriceLevel } from '@/lib/menu/price-levels';
 import type { DebtPaymentMethod } from '@/lib/money/debt-payment';
 import {
   calculateOrderTotals,
-  positive,
+  positiveOrZero,
   ROUNDING_MODES,
   roundRupiah,
   type OrderTotals,
@@ -276,10 +276,10 @@ function outletTariff(outlet: Tables['outlets']): Omit<LockedTariff, 'orderId'> 
   const { rounding_mode: mode } = outlet;
   return {
     tax_type: outlet.tax_type,
-    tax_rate: positive(outlet.tax_rate),
-    service_charge_rate: positive(outlet.service_charge_rate),
+    tax_rate: positiveOrZero(outlet.tax_rate),
+    service_charge_rate: positiveOrZero(outlet.service_charge_rate),
     price_mode: outlet.price_mode === 'include' ? 'include' : 'exclude',
     rounding_mode: ROUNDING_MODES.includes(mode as RoundingMode) ? mode : 'off',
-    rounding_to: roundRupiah(positive(outlet.rounding_to)),
+    rounding_to: roundRupiah(positiveOrZero(outlet.rounding_to)),
   };
 }

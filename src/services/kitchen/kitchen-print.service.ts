@@ -1,7 +1,7 @@
 import { getFirst, type Query } from '@/db/database';
 import { messageOf } from '@/lib/message-of';
 import type { KitchenDestination } from '@/lib/printer-roles';
-import { couponPageToEscPos } from '@/printing/paper-line';
+import { couponPageToEscPos } from '@/printing/styled-line';
 import { renderKitchenTicket, type KitchenDiff } from '@/printing/kitchen-ticket';
 import { labelSetupFromPrinter, renderLabelProgram } from '@/printing/label-programs';
 import { labelUnitsForChanges, type LabelUnit } from '@/printing/label-units';

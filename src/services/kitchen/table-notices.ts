@@ -7,7 +7,7 @@ import { formatQtyTimes } from '@/lib/money/quantity';
 import { dishName } from '@/lib/order/dish-name';
 import type { KitchenDestination } from '@/lib/printer-roles';
 import { renderKitchenInfoTicket } from '@/printing/kitchen-ticket';
-import { couponPageToEscPos } from '@/printing/paper-line';
+import { couponPageToEscPos } from '@/printing/styled-line';
 import { cutsPaper, paperWidth } from '@/printing/printer-configs';
 import { printDocuments } from '@/printing/transport';
 import { guestsAtSql, TAKEN_SQL } from './guests-place';

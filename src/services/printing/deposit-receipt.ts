@@ -4,7 +4,7 @@ import { readOutlet } from '@/db/current-outlet';
 import type { Tables } from '@/db/rows';
 import { dishName } from '@/lib/order/dish-name';
 import { buildDpReceiptText, type DpReceiptData, type DpReceiptItem } from '@/printing/deposit-text';
-import { couponPageToEscPos } from '@/printing/paper-line';
+import { couponPageToEscPos } from '@/printing/styled-line';
 import { cutsPaper, paperWidth } from '@/printing/printer-configs';
 import { loadDpPreOrder } from '@/services/floor/dp-pre-order';
 import { printAtCounter, type PrintResult } from './print-result';

@@ -6,8 +6,8 @@ import {
   couponPageToEscPos,
   documentBytes,
   styledLinesToEscPos,
-  type PaperLine,
-} from '@/printing/paper-line';
+  type StyledLine,
+} from '@/printing/styled-line';
 import { cutsPaper, getPrinterConfig, paperWidth } from '@/printing/printer-configs';
 import type { PaperWidth } from '@/printing/receipt-lines';
 import { buildReceiptText, type ReceiptOrder } from '@/printing/receipt-text';
@@ -152,7 +152,7 @@ export async function loadLogoBytes({
 }
 
 function receiptPrintBytes(
-  lines: readonly PaperLine[],
+  lines: readonly StyledLine[],
   logo: Uint8Array | null,
   autoCut: boolean,
 ): Uint8Array<ArrayBuffer> {

@@ -1,7 +1,7 @@
 import { logAction } from '@/db/audit';
 import { getFirst } from '@/db/database';
 import type { Tables } from '@/db/rows';
-import { amountDueWithTip, depositApplied, positive } from '@/lib/money/order-totals';
+import { amountDueWithTip, depositApplied, positiveOrZero } from '@/lib/money/order-totals';
 import { paymentMethodLabel, SPLIT_METHOD } from '@/lib/money/payment-methods';
 import { isRefunded } from '@/lib/order/order-values';
 import { buildWhatsAppReceiptText, normalisePhoneForWhatsApp } from '@/lib/order/whatsapp-receipt';
@@ -51,7 +51,7 @@ export async function loadReceiptShareInfo(orderId: string): Promise<ReceiptShar
     loadReceiptSettings(),
   ]);
   if (!order) return null;
-  const [total, tip] = [order.total, positive(order.tip_amount)];
+  const [total, tip] = [order.total, positiveOrZero(order.tip_amount)];
   const phones = [order.customer_phone, order.hp_member, order.hp_bon];
   return {
     orderId,

@@ -1,7 +1,7 @@
 import type { Tables } from '@/db/rows';
 import { formatQtyTimes } from '@/lib/money/quantity';
 import { KITCHEN_STATIONS, type KitchenStation } from '@/lib/printer-roles';
-import { couponPageToEscPos, plainLines, type PaperLine } from '@/printing/paper-line';
+import { couponPageToEscPos, plainLines, type StyledLine } from '@/printing/styled-line';
 import { cutsPaper, getPrinterConfig, paperWidth, type CategoryPrinterMap } from '@/printing/printer-configs';
 import { timesUnlessOne, type ReceiptItem } from '@/printing/receipt-items';
 import {
@@ -52,7 +52,7 @@ export function buildKitchenTicketText(
   categoryMap: CategoryPrinterMap,
   widthMm: PaperWidth = 58,
   tableNumber: string | null = null,
-): PaperLine[] | null {
+): StyledLine[] | null {
   const own = items.filter(
     (item) => item.cancelled !== 1 && kotDestination(item.category_id, categoryMap) === station,
   );

@@ -9,7 +9,7 @@ import { parseDiscountReport } from '@/reports/central-answers';
 import { localDiscountReport, type DiscountRow, type DiscountSource } from '@/reports/discounts';
 import { Analysis, type AnalysisProps } from './Analysis';
 
-const SOURCES: Readonly<Record<DiscountSource, string>> = {
+const DISCOUNT_SOURCE_LABELS: Readonly<Record<DiscountSource, string>> = {
   promo: 'Promo Otomatis',
   voucher: 'Voucher',
   manual: 'Diskon Manual',
@@ -67,7 +67,7 @@ function sumOf(rows: readonly DiscountRow[]): number {
 
 /** The server may know more sources than this tablet. */
 function sourceLabel(source: string): string {
-  return SOURCES[source as DiscountSource] ?? source;
+  return DISCOUNT_SOURCE_LABELS[source as DiscountSource] ?? source;
 }
 
 function typeLabel(type: string): string {

@@ -5,7 +5,7 @@ import { deleteSettingStatement, settingUpsertStatement } from '@/db/settings';
 import { updateRow } from '@/db/statements';
 import type { Tables } from '@/db/rows';
 import { UNPAID_STATUSES, type OrderType } from '@/lib/order/order-values';
-import { positive } from '@/lib/money/order-totals';
+import { positiveOrZero } from '@/lib/money/order-totals';
 import { serverNowIso } from '@/lib/server-clock';
 import { todayWib, wibDate } from '@/lib/time';
 import type { OrderRow } from './order-row';
@@ -294,6 +294,10 @@ export async function readOrderDeposit(
      FROM orders AS o WHERE id = ?`,
     [orderId],
   );
-  const dp = positive(order?.deposit_amount);
-  return { dp, dpSaldo: positive(order?.dp_saldo), hilang: positive(positive(order?.stored) - dp) };
+  const dp = positiveOrZero(order?.deposit_amount);
+  return {
+    dp,
+    dpSaldo: positiveOrZero(order?.dp_saldo),
+    hilang: positiveOrZero(positiveOrZero(order?.stored) - dp),
+  };
 }

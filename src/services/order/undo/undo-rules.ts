@@ -1,5 +1,5 @@
 import type { MovedMoney } from '@/lib/committed';
-import { amountDueWithTip, depositApplied, positive } from '@/lib/money/order-totals';
+import { amountDueWithTip, depositApplied, positiveOrZero } from '@/lib/money/order-totals';
 import { SPLIT_METHOD, type PaymentKind, type PaymentMethod } from '@/lib/money/payment-methods';
 import type { OrderRow } from '@/services/order/ground/order-row';
 
@@ -21,7 +21,7 @@ type Money = Pick<OrderRow, 'total'> &
 
 /** What of the order was paid from the member's balance, and returns there. */
 export function bagianSaldoNota(order: Money): number {
-  return Math.min(positive(order.dp_saldo), positive(order.total));
+  return Math.min(positiveOrZero(order.dp_saldo), positiveOrZero(order.total));
 }
 
 /** A void keeps the reservation's deposit: that was received by itself. */
@@ -30,7 +30,7 @@ export function uangKembaliVoid(order: Money): number {
 }
 
 export function nilaiRefundPenuh(order: Money): number {
-  return order.total + positive(order.tip_amount) - bagianSaldoNota(order);
+  return order.total + positiveOrZero(order.tip_amount) - bagianSaldoNota(order);
 }
 
 /** The money that the guest gets in hand. */

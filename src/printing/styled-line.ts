@@ -18,7 +18,7 @@ import {
 export const TEXT_SIZE_TALL = Uint8Array.of(GS, 0x21, 0x01);
 
 /** One line of anything that is printed, already as wide as the paper allows. */
-export interface PaperLine {
+export interface StyledLine {
   text: string;
   /** A plain line at the left edge has none. */
   look?: PaperLook;
@@ -35,15 +35,15 @@ const LOOKS = {
 } as const satisfies Record<PaperLook, object>;
 const PLAIN = { align: ALIGN_LEFT, on: [], off: [] };
 
-export const plainLines = (texts: readonly string[]): PaperLine[] => texts.map((text) => ({ text }));
+export const plainLines = (texts: readonly string[]): StyledLine[] => texts.map((text) => ({ text }));
 
 /** The lines as text, to be read on a screen or sent to somebody. */
-export function paperText(lines: readonly PaperLine[]): string {
+export function paperText(lines: readonly StyledLine[]): string {
   return teksAmanPrinter(lines.map(({ text }) => `${text}\n`).join(''));
 }
 
 /** The lines alone; the caller starts the printer and cuts the paper. */
-export function styledLinesToEscPos(lines: readonly PaperLine[]): Uint8Array[] {
+export function styledLinesToEscPos(lines: readonly StyledLine[]): Uint8Array[] {
   let aligned: Uint8Array | null = null;
   return lines.flatMap(({ text, look }) => {
     const { align, on, off } = look ? LOOKS[look] : PLAIN;
@@ -55,7 +55,7 @@ export function styledLinesToEscPos(lines: readonly PaperLine[]): Uint8Array[] {
 }
 
 /** A whole page that is torn off. */
-export function couponPageToEscPos(lines: readonly PaperLine[], autoCut: boolean): Uint8Array<ArrayBuffer> {
+export function couponPageToEscPos(lines: readonly StyledLine[], autoCut: boolean): Uint8Array<ArrayBuffer> {
   return documentBytes(autoCut, ...styledLinesToEscPos(lines));
 }
 

@@ -99,19 +99,24 @@ export function guestMoneyText(
     wayOn,
     counted,
   }: {
-    left: number;
+    /** Null where only people know. */
+    left: number | null;
     back: number;
     wayOn: GuestMoneyWay | null;
     counted: { number: string; amount: number } | null;
   },
 ): string {
   const { hasCome, told } = whatHasCome(payments);
+  const isUnsure = left === null;
   return [
-    left > 0 ? `${told}, sisanya ${formatRupiah(left)}.` : `${told}.`,
+    left ? `${told}, sisanya ${formatRupiah(left)}.` : `${told}.`,
     back > 0 && `${formatRupiah(back)} kembali ke tamu.`,
     counted &&
       `${formatRupiah(counted.amount)} sudah dicatat di nota ${counted.number}. Tanyakan apakah itu uang yang sama.`,
-    wayOn && (hasCome ? ADVICE : ADVICE_UNTIL_SEEN)[wayOn],
+    !isUnsure && wayOn && (hasCome ? ADVICE : ADVICE_UNTIL_SEEN)[wayOn],
+    isUnsure &&
+      wayOn === 'qris' &&
+      `Kalau bukan, ${hasCome ? '' : 'periksa mutasinya, lalu '}catat sebagai QRIS.`,
   ]
     .filter(Boolean)
     .join(' ');

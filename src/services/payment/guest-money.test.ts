@@ -263,6 +263,20 @@ test.each<[string, { isKnownBefore: boolean }]>([
   expect(question.test(text)).toBe(isKnownBefore);
 });
 
+test('where a friend has paid by QRIS what the guest may have paid for by phone, people are asked before anything is left', async () => {
+  const bill = await order(2);
+  const beforeAll = serverNowIso();
+  const part = await divideOff(bill, 2, 1);
+  await take(part, BY_QRIS);
+  const left = bill.total - part.total;
+  const payment = { ...paid(left, [bill], 'otomatis'), unheardUntil: beforeAll };
+  const { text, ...wayOn } = guestMoneyAdvice((await readGuestMoney(bill.id, [payment]))!, left, true);
+  expect(text).toMatch(
+    / sudah masuk\. Rp\s\S+ sudah dicatat di nota .* uang yang sama\. Kalau bukan, catat sebagai QRIS\.$/,
+  );
+  expect(wayOn).toEqual({ wayOn: 'qris', left: 0 });
+});
+
 test('only people know whose money was taken for a bill that strangers had joined', async () => {
   const [bill, friends, later] = [await order(2), await order(1), await order(1)];
   await gabungBillSemua(bill.id, [friends.id], counter.owner);
@@ -285,6 +299,7 @@ test('only people know how much was taken on another tablet, whose payment the s
       /sudah masuk\. Pembayaran nota .+-0001 ditolak pusat\. Tanyakan di tablet lain berapa uang tamu yang sudah dipakai\.$/,
     ),
     wayOn: null,
+    left: second.total - money.amount,
   });
   await take(second, BY_QRIS);
   expect(await assessGuestPayment(payment, null)).toMatchObject({ lunasQris: second.id });

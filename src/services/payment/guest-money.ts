@@ -73,19 +73,23 @@ async function findCounted(orders: readonly OrderRow[]): Promise<GuestMoney['cou
   return null;
 }
 
-/** What the checkout says of it, and how it goes on. */
+/** What the checkout says of it, how it goes on, and what is left of the bill, as far as that can be known. */
 export function guestMoneyAdvice(
   { payments, amount, hasCard, disputed, counted }: GuestMoney,
   toPay: number,
   mayMix: boolean,
-): { text: string; wayOn: GuestMoneyWay | null } {
-  if (disputed) return { text: disputedGuestMoneyText(payments, disputed), wayOn: null };
+): { text: string; wayOn: GuestMoneyWay | null; left: number } {
   const [left, back] = [Math.max(0, toPay - amount), Math.max(0, amount - toPay)];
-  const rest = amount > 0 && mayMix ? 'campuran' : null;
+  if (disputed) return { text: disputedGuestMoneyText(payments, disputed), wayOn: null, left };
+  // Unless it is the same money, all of it is there for this bill.
+  const other = counted && counted.amount >= toPay ? 'qris' : null;
+  const rest = amount === 0 ? other : mayMix ? 'campuran' : null;
   const whole = hasCard && payments[0]!.nominal === toPay ? 'kartu' : 'qris';
   const wayOn = toPay <= 0 ? null : left > 0 ? rest : whole;
   const isEven = left === 0 && back === 0;
-  return { text: guestMoneyText(payments, { left, back, wayOn, counted: isEven ? null : counted }), wayOn };
+  const known = left > 0 && counted ? null : left;
+  const text = guestMoneyText(payments, { left: known, back, wayOn, counted: isEven ? null : counted });
+  return { text, wayOn, left: known ?? 0 };
 }
 
 /** The payments that have just been received with the last of their orders: exactly their sum came by QRIS. */

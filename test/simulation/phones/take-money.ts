@@ -120,7 +120,8 @@ function settle({ app, room }: Till, { due }: Bill, advice: Advice | null): Sett
 /** Whether the notice's sums can't be followed: people say that it takes other money for what has come by phone. */
 async function isToBeAsked({ app, room }: Till, { text, payments }: Advice): Promise<boolean> {
   const [, number] = /sudah dicatat di nota (\S+)\. Tanyakan/.exec(text) ?? [];
-  if (!number) return text.includes('Tanyakan');
+  // Without a sum, there is nothing to follow.
+  if (!number || !text.includes('kembali ke tamu')) return text.includes('Tanyakan');
   const order = await app.getFirst<{ id: string }>('SELECT id FROM orders WHERE local_order_number = ?', [
     number,
   ]);

@@ -16,6 +16,8 @@ test.each<
       counted?: boolean;
       /** Another tablet may have taken it for an order of theirs. */
       disputed?: string;
+      /** So much was taken by QRIS for another order, perhaps this money. */
+      elsewhere?: number;
       twice: Charge[];
       once: Charge[];
     },
@@ -42,11 +44,19 @@ test.each<
     'what another tablet may have taken',
     { came: 0, disputed: 'K2-0001', twice: ['cash', 'qris'], once: ['campuran'] },
   ],
+  ['what may be a friend’s', { came: 0, elsewhere: BILL, twice: ['cash', 'qris'], once: [] }],
+  [
+    'what the cashier knows to be no friend’s',
+    { came: 0, elsewhere: BILL, counted: true, twice: ['cash'], once: ['qris'] },
+  ],
 ])(
   'whoever has paid %s by phone is charged once',
-  (_, { came, jenis = 'statis', hasCard = false, mayMix = true, counted, disputed = null, twice, once }) => {
+  (_, { came, jenis = 'statis', hasCard = false, mayMix = true, counted, disputed = null, ...expected }) => {
+    const { elsewhere, twice, once } = expected;
     const payment = { id: 'b1', jenis, nominal: came, nominal_penyedia: null, nama: 'Ratna' };
-    const money = { payments: [payment], amount: came, hasCard, disputed } as unknown as GuestMoney;
+    const other = elsewhere ? { number: 'K2-0001', amount: elsewhere } : null;
+    const known = { payments: [payment], amount: came, hasCard, disputed, counted: other };
+    const money = known as unknown as GuestMoney;
     const { wayOn } = guestMoneyAdvice(money, BILL, mayMix);
     const isTwice = (by: Charge) => isChargedTwice(money, BILL, by, wayOn, counted ? ['b1'] : []);
     expect(twice.filter((by) => !isTwice(by))).toEqual([]);

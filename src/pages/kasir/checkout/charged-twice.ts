@@ -20,7 +20,9 @@ export function isChargedTwice(
   if (toPay <= 0 || !mayBeThere) return false;
   // Parts can reckon with what has come, but not once that is everything.
   if (wayOn === null || wayOn === 'campuran') return by !== 'campuran';
-  return wayOn !== 'qris' || by !== 'qris' || !areCounted(payments, counted);
+  if (wayOn !== 'qris' || by !== 'qris') return true;
+  // It may be the same money that was taken for another order: then QRIS is new money.
+  return amount < toPay ? !payments.every(({ id }) => counted.includes(id)) : !areCounted(payments, counted);
 }
 
 /** Who takes QRIS means what guests declare. Through a provider, the money may have come a second time. */

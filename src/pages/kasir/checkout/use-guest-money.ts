@@ -50,8 +50,8 @@ export function useGuestMoney({
   const overruled = useRef(new Set<string>());
 
   const adviceOn = (money: GuestMoney) => {
-    const { text, wayOn } = guestMoneyAdvice(money, toPay, mayMix);
-    return { text, wayOn: wayOn === 'qris' && !mayTakeQris ? null : wayOn };
+    const { wayOn, ...advice } = guestMoneyAdvice(money, toPay, mayMix);
+    return { ...advice, wayOn: wayOn === 'qris' && !mayTakeQris ? null : wayOn };
   };
   const beforeCharging = async (by: Charge, charge: Charging) => {
     const { daftar } = useBayarTamuStore.getState();
@@ -60,11 +60,10 @@ export function useGuestMoney({
     if (!isOpen() || useCartStore.getState().currentOrderId !== orderId) return;
     if (typeof money === 'string') return onUnread(money);
     if (!money) return charge(false);
-    const { text, wayOn } = adviceOn(money);
+    const { text, wayOn, left } = adviceOn(money);
     if (wayOn === 'campuran' && by === 'campuran') return goOn(wayOn, money);
     if (!isChargedTwice(money, toPay, by, wayOn, counted)) return charge(wayOn === 'qris');
     if (overruled.current.has(text)) return charge(false);
-    const left = Math.max(0, toPay - money.amount);
     const onBack = () => setQuestion(null);
     const onWayOn = () => {
       onBack();

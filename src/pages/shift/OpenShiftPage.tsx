@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { Navigate, useNavigate } from 'react-router';
 import { KitchenPrintAlerts } from '@/components/KitchenPrintAlerts';
+import { SyncButton } from '@/components/SyncButton';
 import { bringIntoView } from '@/components/ui/bring-into-view';
 import { Button } from '@/components/ui/Button';
 import { ChoiceRow } from '@/components/ui/ChoiceRow';
@@ -229,10 +230,13 @@ function OtherDrawerAlert({
       <h2 className="text-judul font-tebal text-bahaya">
         Shift Anda masih terbuka di {drawerDeviceLabel(drawer)}
       </h2>
-      <p>
-        Shift itu{opened && ` dibuka ${opened} dan`} belum ditutup. Satu kasir hanya memegang satu shift.
-        Tutup dulu shift itu di tempatnya. Bila baru saja ditutup, tekan Sync lalu coba lagi.
-      </p>
+      <div className="flex flex-wrap items-center justify-end gap-3">
+        <p className="min-w-0 flex-1 basis-60">
+          Shift itu{opened && ` dibuka ${opened} dan`} belum ditutup. Satu kasir hanya memegang satu shift.
+          Tutup dulu shift itu di tempatnya. Bila baru saja ditutup, tekan Sync lalu coba lagi.
+        </p>
+        <SyncButton inSentence label="Sync" />
+      </div>
       <p>
         Tidak bisa menutupnya, misalnya karena perangkatnya rusak? Owner atau manajer bisa menyetujui shift
         baru dengan PIN.

@@ -25,7 +25,7 @@ export function receivedTwice(known: readonly PulledRow[], mine: PulledRow, thei
     {
       id: `dp:${textOf(mine.id)}`,
       judul: 'DP diterima dua kali',
-      pesan: `DP ${name} juga diterima di perangkat lain. Kembalikan ${money} (${method}) kepada ${name}.`,
+      pesan: `DP ${name} juga diterima di tablet lain. Kembalikan ${money} (${method}) kepada ${name}.`,
     },
   ];
 }

@@ -1,7 +1,9 @@
 import { Printer } from 'lucide-react';
+import { SyncButton } from '@/components/SyncButton';
 import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
 import { DetailPanel } from '@/components/ui/DetailPanel';
+import { Notice } from '@/components/ui/Notice';
 import { formatClockText } from '@/lib/floor/clock';
 import { dpPreOrderStatusLabel, isActiveDpPreOrder, isDpPreOrderCancellable } from '@/lib/floor/pre-order';
 import { paymentMethodLabel } from '@/lib/money/payment-methods';
@@ -38,7 +40,11 @@ export function DepositOrderDetails(props: DetailsProps) {
           .filter(Boolean)
           .join(' · ')}
       </p>
-      {items.length === 0 && <p>Barangnya belum ada di tablet ini. Tekan Sinkron.</p>}
+      {items.length === 0 && (
+        <Notice tone="awas" action={<SyncButton inSentence onlyLinked label="Sinkron" />}>
+          Barangnya belum ada di tablet ini. Tekan Sinkron.
+        </Notice>
+      )}
       <ul>
         {items.map(({ id, quantity, satuan, item_name, variant_name, modifiers, notes, unit_price }) => (
           <OrderedRow

@@ -14,7 +14,7 @@ import type { Approval } from '@/lib/people/approval';
 import { pathOf } from '@/lib/shell/screens';
 import { newId } from '@/lib/uuid';
 import { withBetterDiscount, type MemberBenefits } from '@/services/customers/member-benefits';
-import type { CartContent } from '@/services/order/bill/cart-content';
+import { entriesOf, NO_ENTRIES, type CartContent } from '@/services/order/bill/cart-content';
 import type { ResumedOrder } from '@/services/order/bill/resume-order';
 import { priceBill, type BillContent } from '@/services/order/price/price-bill';
 import type { EnteredDebtor } from '@/services/payment/process-payment';
@@ -132,23 +132,14 @@ const LOCKED_ACTIONS = [
 ] as const satisfies readonly (keyof CartActions)[];
 
 const freshCart = (): CartFields => ({
+  ...NO_ENTRIES,
   items: [],
   sorotBaris: null,
-  orderType: 'dine_in',
   deliveryPartnerId: null,
-  tableId: null,
   priceLevelId: null,
   priceLevelApprovedBy: null,
   priceLevelApprovedFor: null,
   memberHarga: null,
-  customerName: '',
-  customerPhone: '',
-  customerAddress: '',
-  customerId: null,
-  notes: '',
-  deliveryFee: 0,
-  memberDiscount: 0,
-  loyaltyMemberId: null,
   currentOrderId: null,
   reservationId: null,
   isResumed: false,
@@ -264,13 +255,8 @@ export const useCartStore = create<Cart>()((store, get) => {
       }));
     },
     takeNews: ({ savedBill, items, orderDiscount, potonganDimuat, hadiahDitarik, ...cart }) => {
-      const { customerName, customerPhone, customerAddress, customerId, notes, orderType, tableId } = cart;
-      const { deliveryFee, memberDiscount, loyaltyMemberId } = cart;
-      const entries = { customerName, customerPhone, customerAddress, customerId, notes, orderType, tableId };
-      const terms = { deliveryFee, memberDiscount, loyaltyMemberId };
-      const content = { items, orderDiscount, potonganDimuat, hadiahDitarik, ...terms };
+      const content = { ...entriesOf(cart), items, orderDiscount, potonganDimuat, hadiahDitarik };
       store(({ loyaltyInfo }) => ({
-        ...entries,
         ...content,
         savedBill,
         ...memberBenefits(content, loyaltyInfo),

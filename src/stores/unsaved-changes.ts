@@ -2,17 +2,9 @@ import { cartHasUnsavedChanges } from '@/lib/order/cart-line';
 import { cartSignature } from '@/lib/order/cart-signature';
 import { givenByHand } from '@/lib/order/discount';
 import { toMilli } from '@/lib/money/quantity';
+import { ENTRY_NAMES } from '@/services/order/bill/cart-content';
 import type { ResumedOrder } from '@/services/order/bill/resume-order';
 import type { Cart } from './cart.store';
-
-const ENTRIES = [
-  'customerName',
-  'customerPhone',
-  'customerAddress',
-  'notes',
-  'orderType',
-  'tableId',
-] as const;
 
 /** Whether the cart of a saved bill holds or lacks something that would be lost with it. */
 export function hasUnsavedChanges(cart: Cart): boolean {
@@ -37,9 +29,7 @@ export function hasUnsavedEntries(cart: Cart): boolean {
   if (!savedBill) return false;
   const lines = new Map(savedBill.items.map((line) => [line.line_id, line]));
   return (
-    ENTRIES.some((field) => (cart[field] ?? '').trim() !== (savedBill[field] ?? '').trim()) ||
-    cart.deliveryFee !== savedBill.deliveryFee ||
-    cart.memberDiscount !== savedBill.memberDiscount ||
+    ENTRY_NAMES.some((name) => typedIn(cart[name]) !== typedIn(savedBill[name])) ||
     givenByHand(cart.orderDiscount) !== givenByHand(savedBill.orderDiscount) ||
     cart.items.some(({ line_id, notes, teknisi_id, discount }) => {
       const line = lines.get(line_id);
@@ -51,6 +41,8 @@ export function hasUnsavedEntries(cart: Cart): boolean {
     })
   );
 }
+
+const typedIn = (entry: string | number | null) => (typeof entry === 'string' ? entry.trim() : entry);
 
 function hasLess({ items }: Cart, saved: ResumedOrder): boolean {
   const quantities = new Map(items.map((line) => [line.line_id, line.quantity]));

@@ -93,6 +93,29 @@ test('booked guests whose table others have taken choose another one, and their 
   await page.getByRole('dialog').getByRole('button', { name: 'Buat Pesanan Hendra' }).waitFor();
 });
 
+test('a dish that was just chosen makes way for the bill of its table only after asking', async () => {
+  const { page } = await openBusiness(WITH_DATABASE, { screen: 'phone' });
+  await openShift(page, '200000');
+  await page.evaluate(bookTable);
+  await page.evaluate(orderAtTable, { id: 'duduk', buyer: 'Ratna', dish: 'Teh' });
+  await addFirstItem(page);
+  const resume = async () => {
+    await page.getByRole('button', { name: /^(Pilih Meja|Meja: )/ }).tap();
+    await page.getByRole('dialog').getByRole('button', { name: /^92/ }).tap();
+    const taken = page.getByRole('alertdialog', { name: 'Meja 92 sedang dipakai' });
+    await taken.getByRole('button', { name: 'Resume Order' }).tap();
+    return page.getByRole('alertdialog', { name: 'Buka bill ini?' });
+  };
+  await (await resume()).getByRole('button', { name: 'Batal' }).tap();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Batal' }).tap();
+  await page.keyboard.press('Escape');
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  expect(await page.getByText('Bill Ratna terbuka').count()).toBe(0);
+  await page.getByRole('tab', { name: 'Keranjang 1' }).waitFor();
+  await (await resume()).getByRole('button', { name: 'Ya, buka' }).tap();
+  await page.getByText('Bill Ratna terbuka').waitFor();
+});
+
 test('what comes up below the plan leaves its tables where they are', async () => {
   const { page } = await openBusiness(WITH_DATABASE);
   await openShift(page, '200000');

@@ -7,7 +7,7 @@ import {
   type CustomerLookup,
 } from '@/services/customers/pelanggan.service';
 import { withEntriesOfBill } from '@/services/order/bill/bill-entries';
-import { cartTotals, newOrderOf, type CartContent } from '@/services/order/bill/cart-content';
+import { cartTotals, entriesOf, newOrderOf, type CartContent } from '@/services/order/bill/cart-content';
 import { assertNothingTakenOff, type ItemCancellation } from '@/services/order/bill/item-cancellation';
 import { saveOrderOpen, type OpenOrderRequest } from '@/services/order/bill/keep-bill';
 import { PerluNamaPembeli } from '@/services/order/ground/refusals';
@@ -81,21 +81,15 @@ async function update(
   name: string,
   phone: string,
 ): Promise<string> {
-  const { items, orderDiscount, orderType } = cart;
+  const { items, orderDiscount, orderType, customerAddress } = cart;
   await updateOpenOrder(billId, items, cartTotals(cart, outlet), orderDiscount, {
+    ...entriesOf(cart),
     userId: user.id,
-    orderType,
-    tableId: cart.tableId,
     pembatalan: cancellation,
     potonganDimuat: cart.potonganDimuat,
-    customerId: cart.customerId,
     customerName: name,
     customerPhone: phone,
-    notes: cart.notes,
-    deliveryFee: cart.deliveryFee,
-    memberDiscount: cart.memberDiscount,
-    loyaltyMemberId: cart.loyaltyMemberId,
-    ...(orderType === 'delivery' ? { customerAddress: cart.customerAddress } : {}),
+    customerAddress: orderType === 'delivery' ? customerAddress : undefined,
   });
   return billId;
 }

@@ -10,7 +10,7 @@ import { openOrdersQuery } from '@/services/order/lists/open-orders.queries';
 /** The bills that earlier shifts have left, wherever each of them is listed otherwise; a tap opens one at the counter. */
 export function InheritedOrdersSheet({ outletId, onClose }: { outletId: string; onClose: () => void }) {
   const orders = useQuery(openOrdersQuery(outletId));
-  const { mayReplaceCart, openBill, question } = useBillIntoCart();
+  const { openBill, question } = useBillIntoCart();
   const { run, busy } = useTask((orderId: string) => openBill(orderId), {
     onFailed: (text) => showToast(text, { failed: true }),
   });
@@ -21,9 +21,7 @@ export function InheritedOrdersSheet({ outletId, onClose }: { outletId: string; 
           <UnpaidOrdersList
             orders={rows.filter(({ warisan }) => warisan === 1)}
             max={Infinity}
-            onOpen={async ({ id }) => {
-              if (await mayReplaceCart()) run(id);
-            }}
+            onOpen={({ id }) => run(id)}
           />
         )}
       </QueryView>

@@ -9,18 +9,19 @@ const SHOWN_MS = 1400;
 const useJustAdded = create<{ name: string | null }>()(() => ({ name: null }));
 let forget = () => {};
 
-/** Once the touch has been answered, until something is taken off or for a moment. */
+/** Once the touch has been answered, for a moment, unless something is taken off or another bill comes. */
 export function tellAdded(name: string): void {
   forget();
-  const units = countCartUnits(useCartStore.getState().items);
+  const before = useCartStore.getState();
+  const units = countCartUnits(before.items);
   const end = () => {
     forget();
     useJustAdded.setState({ name: null });
   };
   const cancelChange = afterNextFrame(() => useJustAdded.setState({ name }));
   const timer = setTimeout(end, SHOWN_MS);
-  const stopFollowing = useCartStore.subscribe(({ items }) => {
-    if (countCartUnits(items) < units) end();
+  const stopFollowing = useCartStore.subscribe(({ items, currentOrderId }) => {
+    if (countCartUnits(items) < units || currentOrderId !== before.currentOrderId) end();
   });
   forget = () => {
     cancelChange();

@@ -7,15 +7,15 @@ import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { ModalDialog } from '@/components/ui/ModalDialog';
 import { showToast } from '@/components/ui/Toast';
 import { useBusinessDate } from '@/components/use-business-date';
-import { useIsOpen } from '@/components/use-is-open';
 import { useTask } from '@/components/use-task';
 import { bookedTableText, payingGuestsQuestion, type MealTimes } from '@/lib/floor/table-status';
+import { pathOf } from '@/lib/shell/screens';
 import { useFloorStatus } from '@/pages/kasir/floor/use-floor-status';
 import { useTableActions } from '@/pages/kasir/floor/use-table-actions';
 import { floorPlanQuery, type FloorTable } from '@/services/floor/rooms';
-import { holdWholeBill } from '@/pages/kasir/hold-whole-bill';
 import { RoomTables } from '@/pages/kasir/RoomTables';
 import { TableBills } from '@/pages/kasir/TableBills';
+import { useBillIntoCart } from '@/pages/kasir/use-bill-into-cart';
 import { useCartStore } from '@/stores/cart.store';
 import { useNewSale } from './use-new-sale';
 
@@ -147,28 +147,17 @@ function TakenTable({
   onSelect: () => void;
   onResumed: () => void;
 }) {
-  const isOpen = useIsOpen();
   const isBill = useCartStore((cart) => cart.isResumed);
+  const { openBill, question } = useBillIntoCart();
   // Otherwise another table's bill would move here.
   const newSale = useNewSale(onSelect);
   const { run: resume, busy: isLoading } = useTask(
-    async (orderId: string) => {
-      const { resumeOrderToCart } = await import('@/services/order/bill/resume-order');
-      const wholeId = await holdWholeBill(orderId);
-      const bill = await resumeOrderToCart(wholeId);
-      // The cashier has chosen otherwise meanwhile: the cart is no longer this bill's.
-      if (!isOpen()) return;
-      const { currentOrderId, clearCart, hydrateFromOrder } = useCartStore.getState();
-      // The gifts that another guest didn't want must not leave this bill.
-      if (currentOrderId !== wholeId) clearCart();
-      hydrateFromOrder(bill);
-      onResumed();
-    },
+    (orderId: string) => openBill(orderId, { to: pathOf('cashier'), onReady: onResumed }),
     { onFailed: (text) => showToast(text, { failed: true }) },
   );
   const { tagihan: bills, table_number: number } = table;
   const [chosen, setChosen] = useState(bills[0]);
-  if (newSale.question) return newSale.question;
+  if (question ?? newSale.question) return question ?? newSale.question;
   return (
     <ModalDialog
       title={`Meja ${number} ${chosen ? 'sedang dipakai' : 'dipesan'}`}

@@ -1,37 +1,23 @@
-import { useState, type ReactNode } from 'react';
+import type { ReactNode } from 'react';
 import { useStepBack } from '@/components/use-step-back';
-import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { countNewCartUnits } from '@/lib/order/cart-line';
 import { formatQty } from '@/lib/money/quantity';
 import { pathOf } from '@/lib/shell/screens';
-import { withUnsavedSum } from '@/pages/kasir/with-unsaved-sum';
+import { useBillIntoCart } from '@/pages/kasir/use-bill-into-cart';
 import { useCartStore } from '@/stores/cart.store';
 
-/** Back to where the bill was chosen; what wasn't sent is thrown away only after asking. */
+/** Back to where the bill was chosen. */
 export function useLeaveAddToBill(): { leave: () => void; question: ReactNode } {
   const stepBack = useStepBack();
-  const [unsent, setUnsent] = useState(0);
-  const goBack = () => {
-    const { modeTambah, clearCart } = useCartStore.getState();
-    setUnsent(0);
-    clearCart();
-    stepBack(modeTambah?.kembali || pathOf('openBills'));
+  const { emptyCart, question } = useBillIntoCart();
+  const leave = async () => {
+    const { modeTambah, items } = useCartStore.getState();
+    const isLeft = await emptyCart({
+      title: 'Keluar dari bill ini?',
+      message: `Buang ${formatQty(countNewCartUnits(items))} menu yang belum dikirim?`,
+      confirmLabel: 'Ya, buang',
+    });
+    if (isLeft) stepBack(modeTambah?.kembali || pathOf('openBills'));
   };
-  return {
-    leave: () => {
-      const units = countNewCartUnits(useCartStore.getState().items);
-      if (units > 0) setUnsent(units);
-      else goBack();
-    },
-    question: unsent > 0 && (
-      <ConfirmDialog
-        danger
-        title="Keluar dari bill ini?"
-        message={withUnsavedSum(`Buang ${formatQty(unsent)} menu yang belum dikirim?`)}
-        confirmLabel="Ya, buang"
-        onCancel={() => setUnsent(0)}
-        onConfirm={goBack}
-      />
-    ),
-  };
+  return { leave: () => void leave(), question };
 }

@@ -3,25 +3,22 @@ import { useNavigate } from 'react-router';
 import { showToast } from '@/components/ui/Toast';
 import { useTask } from '@/components/use-task';
 import { bookedTableQuestion, payingGuestsQuestion, type MealTimes } from '@/lib/floor/table-status';
-import { countNewCartUnits } from '@/lib/order/cart-line';
 import { pathOf } from '@/lib/shell/screens';
 import type { OpenBillCard } from '@/lib/order/open-bill';
 import { beginForBooked, chooseTable } from '@/pages/kasir/choose-place';
 import { screenFor, type OpenBillPurpose } from '@/pages/kasir/open-bill/use-open-bill';
 import { useSeatGuests } from '@/pages/kasir/reservations/use-seat-guests';
-import { withUnsavedSum } from '@/pages/kasir/with-unsaved-sum';
 import { useBillIntoCart } from '@/pages/kasir/use-bill-into-cart';
 import type { FloorTable } from '@/services/floor/rooms';
 import { currentUserId } from '@/stores/auth.store';
 import { useCartStore } from '@/stores/cart.store';
-import { hasUnsavedChanges } from '@/stores/unsaved-changes';
 
 type Reservation = NonNullable<FloorTable['reservasi_berikut']>;
 
 /** All that staff do from a table of the plan. One thing runs at a time. */
 export function useTableActions(mealTimes: MealTimes, closeSheet: () => void) {
   const navigate = useNavigate();
-  const { ask, question, mayReplaceCart, openBill } = useBillIntoCart();
+  const { ask, question, emptyCart, openBill } = useBillIntoCart();
   const seating = useSeatGuests(ask);
   const { run, busy: isBusy } = useTask((task: () => Promise<unknown>) => task(), {
     onFailed: (text) => showToast(text, { failed: true }),
@@ -29,24 +26,15 @@ export function useTableActions(mealTimes: MealTimes, closeSheet: () => void) {
 
   /** A saved bill leaves the cart, after a question where something of it isn't saved. A new sale stays in it. */
   const freeCart = async (): Promise<boolean> => {
-    const cart = useCartStore.getState();
-    const { modeTambah, currentOrderId, items, clearCart } = cart;
+    const { modeTambah, currentOrderId } = useCartStore.getState();
     if (!modeTambah && currentOrderId === null) return true;
-    const isLost = modeTambah ? countNewCartUnits(items) > 0 : hasUnsavedChanges(cart);
-    const isAgreed =
-      !isLost ||
-      (await ask({
-        title: 'Buang yang belum dikirim?',
-        message: withUnsavedSum(
-          modeTambah
-            ? `Menu untuk bill ${modeTambah.nama} belum dikirim. Buang dan mulai pesanan meja ini?`
-            : 'Perubahan bill di keranjang belum disimpan. Buang dan mulai pesanan meja ini?',
-        ),
-        confirmLabel: 'Ya, buang',
-        danger: true,
-      }));
-    if (isAgreed) clearCart();
-    return isAgreed;
+    return emptyCart({
+      title: 'Buang yang belum dikirim?',
+      message: modeTambah
+        ? `Menu untuk bill ${modeTambah.nama} belum dikirim. Buang dan mulai pesanan meja ini?`
+        : 'Perubahan bill di keranjang belum disimpan. Buang dan mulai pesanan meja ini?',
+      confirmLabel: 'Ya, buang',
+    });
   };
 
   const orderAt = async ({ id }: FloorTable) => {
@@ -96,10 +84,7 @@ export function useTableActions(mealTimes: MealTimes, closeSheet: () => void) {
     run,
     startOrder,
     continueOrder: (bill: OpenBillCard, purpose: OpenBillPurpose = 'tambah') =>
-      run(async () => {
-        if (!(await mayReplaceCart())) return;
-        await openBill(bill.orderIds[0]!, { to: screenFor(purpose), onReady: closeSheet });
-      }),
+      run(() => openBill(bill.orderIds[0]!, { to: screenFor(purpose), onReady: closeSheet })),
     seatReservation: (table: FloorTable, reservation: Reservation) =>
       run(async () => {
         if (!(await freeCart())) return;

@@ -110,7 +110,7 @@ export function GuestPaymentCard({
           )}
           {selesai?.bon && wayOn(alasan ?? '', 'text-tinta', onLeave)}
           {!selesai && (
-            <Button size="sedang" disabled={sibuk || bill.busy} onClick={() => void bill.open()}>
+            <Button size="sedang" disabled={sibuk || bill.busy} onClick={bill.open}>
               Buka bill
             </Button>
           )}
@@ -172,19 +172,12 @@ function ManualNote({
 
 /** Leads to the bill at the counter, unless that would cost what is being rung up there. */
 function useOpenGuestBill(payment: PembayaranTamu, onOpened: () => void) {
-  const { mayReplaceCart, openBill, question } = useBillIntoCart();
+  const { openBill, question } = useBillIntoCart();
   const { save, busy, error } = useSave(async () => {
     const { findStillOwed } = await import('@/services/payment/assess-guest-payment');
     const orderId = await findStillOwed(payment);
     if (!orderId) throw new Error('Bill ini sudah tidak terbuka di tablet.');
     await openBill(orderId, { onReady: onOpened });
   });
-  return {
-    busy,
-    error,
-    question,
-    open: async () => {
-      if (await mayReplaceCart()) save();
-    },
-  };
+  return { busy, error, question, open: () => save() };
 }

@@ -103,7 +103,7 @@ export function OpenBillPage() {
         case 'batal':
           return setOpened({ view: action, card });
         default:
-          void open(card, action);
+          open(card, action);
       }
     },
     [open, run],

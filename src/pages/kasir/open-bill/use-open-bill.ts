@@ -15,7 +15,7 @@ export type OpenBillPurpose = 'tambah' | 'bayar' | 'split' | 'sebagian';
 
 /** What is done from the list of bills, one thing at a time. */
 export function useOpenBill() {
-  const { mayReplaceCart, openBill, question } = useBillIntoCart();
+  const { openBill, question } = useBillIntoCart();
   const { run: start, running } = useTask(({ task }: { key: string; task: () => Promise<void> }) => task(), {
     onFailed: (text) => showToast(text, { failed: true }),
   });
@@ -25,8 +25,7 @@ export function useOpenBill() {
     [start],
   );
   const open = useCallback(
-    async (card: OpenBillCard, purpose: OpenBillPurpose) => {
-      if (!(await mayReplaceCart())) return;
+    (card: OpenBillCard, purpose: OpenBillPurpose) =>
       run(card, () =>
         openBill(card.orderIds[0]!, {
           to: screenFor(purpose),
@@ -35,9 +34,8 @@ export function useOpenBill() {
             useCartStore.getState().setModeTambah({ nama: billDisplayName(card), kembali: ROUTE });
           },
         }),
-      );
-    },
-    [mayReplaceCart, openBill, run],
+      ),
+    [openBill, run],
   );
   return { busyKey: running?.key ?? null, run, open, question };
 }

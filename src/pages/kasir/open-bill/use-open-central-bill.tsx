@@ -9,7 +9,7 @@ import type { OpenCentralBill } from '@/services/bills/central-bill';
  * the message says what to do where even that didn't bring it.
  */
 export function useOpenCentralBill(message: string): { openBill: OpenCentralBill; question: ReactNode } {
-  const { mayReplaceCart, openBill: bringIn, question } = useBillIntoCart();
+  const { openBill: bringIn, question } = useBillIntoCart();
   const [isFetching, setFetching] = useState(false);
   // Each bill that is asked for takes the place of the one before.
   const wanted = useRef<string | null>(null);
@@ -26,14 +26,14 @@ export function useOpenCentralBill(message: string): { openBill: OpenCentralBill
         if (wanted.current !== orderId) return null;
         setFetching(false);
         if (!isHere) return message;
-        if (await mayReplaceCart()) await bringIn(orderId);
+        await bringIn(orderId);
         return null;
       } catch (error) {
         setFetching(false);
         return messageOf(error);
       }
     },
-    [message, mayReplaceCart, bringIn],
+    [message, bringIn],
   );
   return {
     openBill,

@@ -12,19 +12,19 @@ interface Running {
 
 /** From a pre-order to its bill. One of these runs at a time. */
 export function useDepositOrderActions() {
-  const { mayReplaceCart, openBill, question } = useBillIntoCart();
+  const { openBill, question } = useBillIntoCart();
   const { run, running } = useTask(({ task }: Running) => task(), {
     onFailed: (text) => showToast(text, { failed: true }),
   });
-  const openOrder = async (orderId: string) => {
-    const isAgreed = await mayReplaceCart({
-      title: 'Buka nota ini?',
-      message:
-        'Keranjang saat ini berisi barang yang belum disimpan. Buka nota pesanan ini? Isi keranjang akan hilang.',
-      confirmLabel: 'Ya, buka',
+  const openOrder = (orderId: string) =>
+    openBill(orderId, {
+      asked: {
+        title: 'Buka nota ini?',
+        message:
+          'Keranjang saat ini berisi barang yang belum disimpan. Buka nota pesanan ini? Isi keranjang akan hilang.',
+        confirmLabel: 'Ya, buka',
+      },
     });
-    if (isAgreed) await openBill(orderId);
-  };
   return {
     running: running?.what ?? null,
     question,

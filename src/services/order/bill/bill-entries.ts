@@ -1,11 +1,11 @@
 import { bacaSerentak } from '@/db/database';
 import type { CartLine } from '@/lib/order/cart-line';
 import { getOrderOrFail, type OrderRow } from '@/services/order/ground/order-row';
-import type { CartContent } from './cart-content';
+import { ENTRY_NAMES, type BillEntries, type CartContent } from './cart-content';
 import type { StoredLine } from '@/services/order/ground/stored-bill';
 
 /** What a bill knows of its guests, as the cart holds it. */
-export function billEntries(order: OrderRow) {
+export function billEntries(order: OrderRow): BillEntries {
   return {
     orderType: order.order_type,
     tableId: order.table_id,
@@ -20,17 +20,7 @@ export function billEntries(order: OrderRow) {
   };
 }
 
-const TYPED = [
-  'customerName',
-  'customerPhone',
-  'customerAddress',
-  'customerId',
-  'notes',
-  'deliveryFee',
-  'memberDiscount',
-  'loyaltyMemberId',
-] as const;
-const PLACE = ['orderType', 'tableId'] as const;
+const PLACE: readonly (keyof BillEntries)[] = ['orderType', 'tableId'];
 
 /**
  * The cart of a saved bill, with what was entered elsewhere since it was opened: guests may have moved to another
@@ -45,10 +35,12 @@ export async function withEntriesOfBill<Cart extends CartContent>(cart: Cart): P
     lines: await read<StoredLine>('SELECT * FROM order_items WHERE order_id = ?', [currentOrderId]),
   }));
   const stored = billEntries(order);
-  const isUntouched = (entry: keyof typeof stored) => cart[entry] === opened[entry];
+  const isUntouched = (entry: keyof BillEntries) => cart[entry] === opened[entry];
   // What is delivered at a fee that was typed here stays a delivery.
   const isPlaceUntouched = [...PLACE, 'deliveryFee' as const].every(isUntouched);
-  const entries = [...TYPED.filter(isUntouched), ...(isPlaceUntouched ? PLACE : [])];
+  const entries = ENTRY_NAMES.filter((entry) =>
+    PLACE.includes(entry) ? isPlaceUntouched : isUntouched(entry),
+  );
   return {
     ...cart,
     ...Object.fromEntries(entries.map((entry) => [entry, stored[entry]])),

@@ -6,16 +6,10 @@ import type { ResumedOrder } from './resume-order';
 import type { PriceMember } from '@/services/order/price/sale-rules';
 import type { LockedTariff, SavedTariff } from '@/services/order/price/tariff';
 
-/** What a cart hands over to be kept or paid: a new sale's, or a saved bill's. */
-export interface CartContent {
-  items: readonly CartLine[];
+/** What people fill in on a bill beside its dishes, wherever that is kept, compared or brought up to date. */
+export interface BillEntries {
   orderType: OrderType;
   tableId: string | null;
-  deliveryPartnerId: string | null;
-  priceLevelId: string | null;
-  priceLevelApprovedBy: Approval | null;
-  priceLevelApprovedFor: string | null;
-  memberHarga: PriceMember | null;
   customerName: string;
   customerPhone: string;
   customerAddress: string;
@@ -25,6 +19,36 @@ export interface CartContent {
   /** What the bill was stored with for its member; one who is found at the checkout pays with theirs instead. */
   memberDiscount: number;
   loyaltyMemberId: string | null;
+}
+
+export const NO_ENTRIES: Readonly<BillEntries> = {
+  orderType: 'dine_in',
+  tableId: null,
+  customerName: '',
+  customerPhone: '',
+  customerAddress: '',
+  customerId: null,
+  notes: '',
+  deliveryFee: 0,
+  memberDiscount: 0,
+  loyaltyMemberId: null,
+};
+
+export const ENTRY_NAMES = Object.keys(NO_ENTRIES) as readonly (keyof BillEntries)[];
+
+/** Only those of a cart, which holds more. */
+export function entriesOf(cart: BillEntries): BillEntries {
+  return Object.fromEntries(ENTRY_NAMES.map((name) => [name, cart[name]])) as unknown as BillEntries;
+}
+
+/** What a cart hands over to be kept or paid: a new sale's, or a saved bill's. */
+export interface CartContent extends BillEntries {
+  items: readonly CartLine[];
+  deliveryPartnerId: string | null;
+  priceLevelId: string | null;
+  priceLevelApprovedBy: Approval | null;
+  priceLevelApprovedFor: string | null;
+  memberHarga: PriceMember | null;
   /** The saved bill that the cart edits. */
   currentOrderId: string | null;
   /** That bill as it was when the cart took it. */
@@ -70,22 +94,14 @@ export function cartTotals(
 
 /** What a new order takes from its cart, whether it is paid at once or later. */
 export function newOrderOf(cart: CartContent, userId: string) {
-  const { reservationId, orderType, tableId, priceLevelId, memberHarga, items, orderDiscount } = cart;
-  const { customerName, customerPhone, customerAddress, customerId, notes, deliveryFee } = cart;
+  const { reservationId, priceLevelId, memberHarga, items, orderDiscount } = cart;
   return {
+    ...entriesOf(cart),
     reservationId,
-    orderType,
-    tableId,
     priceLevelId,
     priceLevelApprovedBy: priceLevelApprover(cart, userId),
     memberHarga,
     items,
     orderDiscount,
-    customerName,
-    customerPhone,
-    customerAddress,
-    customerId,
-    notes,
-    deliveryFee,
   };
 }

@@ -1,4 +1,3 @@
-import type { OrderType } from '@/lib/order/order-values';
 import { auditStatement } from '@/db/audit';
 import type { Obstacle } from '@/db/checked-change';
 import type { BatchStatement, Query } from '@/db/database';
@@ -6,6 +5,7 @@ import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
 import type { OrderTotals } from '@/lib/money/order-totals';
 import type { Approval } from '@/lib/people/approval';
 import type { OrderRow } from '@/services/order/ground/order-row';
+import type { BillEntries } from './cart-content';
 import { nextOrderNumber, numberTaken } from './order-number';
 import { totalsColumns } from './totals-columns';
 import type { PriceLevelRecord, PriceMember } from '@/services/order/price/sale-rules';
@@ -19,21 +19,17 @@ import {
 } from '@/services/order/ground/deposit';
 
 /** What every new order brings, whether it is paid at once or later. */
-export interface NewOrderInput {
+export interface NewOrderInput extends Omit<
+  BillEntries,
+  'deliveryFee' | 'memberDiscount' | 'loyaltyMemberId'
+> {
   reservationId: string | null;
   outletId: string;
   userId: string;
   shiftId: string | null;
-  orderType: OrderType;
-  tableId: string | null;
   priceLevelId: string | null;
   priceLevelApprovedBy: Approval | null;
   memberHarga: PriceMember | null;
-  customerName: string;
-  customerPhone: string;
-  customerAddress: string;
-  customerId: string | null;
-  notes: string;
   items: readonly CartLine[];
   /** As the screen showed them. */
   totals: OrderTotals;

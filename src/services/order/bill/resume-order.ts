@@ -1,4 +1,3 @@
-import type { OrderType } from '@/lib/order/order-values';
 import { readOutlet } from '@/db/current-outlet';
 import { bacaSerentak } from '@/db/database';
 import type { CartLine } from '@/lib/order/cart-line';
@@ -14,24 +13,15 @@ import {
 } from '@/services/order/price/tariff';
 import { ALASAN_HADIAH_PROMO } from '@/services/order/price/withdrawn-gifts';
 import { billEntries } from './bill-entries';
+import type { BillEntries } from './cart-content';
 
 /** A saved bill in the form of the cart. */
-export interface ResumedOrder extends LoadedContent {
+export interface ResumedOrder extends LoadedContent, BillEntries {
   orderId: string;
   number: string;
-  orderType: OrderType;
-  tableId: string | null;
   reservationId: string | null;
   priceLevelId: string | null;
   deliveryPartnerId: string | null;
-  customerName: string;
-  customerPhone: string;
-  customerAddress: string;
-  customerId: string | null;
-  notes: string;
-  deliveryFee: number;
-  memberDiscount: number;
-  loyaltyMemberId: string | null;
   kunciHarga: LockedTariff | null;
   tarifTersimpan: SavedTariff | null;
   hadiahDitarik: CartLine[];

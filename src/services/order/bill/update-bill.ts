@@ -14,6 +14,7 @@ import {
   type BillChangeRequest,
 } from './bill-facts';
 import { moveBill } from './bill-place';
+import type { BillEntries } from './cart-content';
 import { changeOrder } from './change-order';
 import { withApprovals } from '@/services/order/price/discount-approvals';
 import { logItemCancellation } from '@/services/order/bill/item-cancellation';
@@ -29,20 +30,13 @@ import { periksaPecahanKeranjang } from '@/services/order/price/sale-rules';
 import { findUnchangedSavedLines } from '@/services/order/ground/stored-bill';
 import { assertNotPriceLocked } from '@/services/order/price/tariff';
 
-export interface OpenOrderUpdateOptions extends Omit<BillChangeRequest, 'orderId' | 'items'> {
+/** Each of the entries changes the bill only when it is given. */
+export interface OpenOrderUpdateOptions
+  extends Omit<BillChangeRequest, 'orderId' | 'items' | 'orderType' | 'tableId'>, Partial<BillEntries> {
   /** The discount rows that the cart showed. */
   potonganDimuat: readonly string[];
   /** The line of which the kitchen can't make what is taken off. */
   refusedLine?: string;
-  /** Each of these changes the bill only when it is given. */
-  customerId?: string | null;
-  customerName?: string;
-  customerPhone?: string;
-  customerAddress?: string;
-  notes?: string;
-  deliveryFee?: number;
-  memberDiscount?: number;
-  loyaltyMemberId?: string | null;
 }
 
 interface BillUpdate extends OpenOrderUpdateOptions {

@@ -77,7 +77,7 @@ export function validateCheckout(
         );
   validateVoucherAndPromotion(facts, request.orderDiscount, bill && billContent(bill).orderDiscount);
   assertLinesConsistent(items);
-  const cart = withApprovals(facts, bill, { ...request, items });
+  const cart = withApprovals(facts, bill, { ...request, items, isPaid: true });
   assertDiscountsFit({ ...request, ...cart });
   if (!isAmount(deliveryFee)) throw new Error('Ongkos kirim tidak valid.');
 

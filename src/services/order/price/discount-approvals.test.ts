@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, test } from 'vitest';
 import { getFirst, query, run } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import type { AppliedDiscount } from '@/lib/order/cart-line';
+import type { Approval } from '@/lib/people/approval';
 import { tolakBarang } from '@/services/bills/reject-item';
 import { saveBillFromCart } from '@/services/bills/save-bill';
 import { pisahNotaTerbuka } from '@/services/bills/split-bill';
@@ -81,6 +82,36 @@ describe('a discount by hand', () => {
       [`1× ${one!.name}`, expect.stringMatching(/^Rp\s24\.000 \(96%\)$/)],
       [`1× ${other!.name}`, expect.stringMatching(/^Rp\s[\d.]+ \([\d,]+%\)$/)],
     ]);
+  });
+
+  test.each([
+    ['that nobody had to allow', 10, false],
+    ['that was allowed for less', 100, true],
+  ])('in per cent %s is allowed once the grown bill is paid, and not before', async (_, value, isAllowed) => {
+    const owner = counter.owner as Approval;
+    await order(1);
+    cart().setOrderDiscount(byHand({ value_type: 'percent', value }));
+    if (isAllowed) cart().approveDiscounts(owner);
+    await open(await save('kasir'));
+    await order(30);
+    await open(await save('kasir'));
+    await expect(pay('kasir')).rejects.toThrow('Diskon order memerlukan persetujuan manager.');
+    cart().approveDiscounts(owner);
+    await pay('kasir');
+    const amount = (31 * 25_000 * value) / 100;
+    expect(await query('SELECT amount, approved_by FROM order_discounts')).toEqual([
+      { amount, approved_by: owner },
+    ]);
+  });
+
+  test('in per cent stays allowed when whoever allowed it has left meanwhile', async () => {
+    await addAccount({ id: 'atasan', role: 'manager', rights: ['can_discount_bypass_approval'] });
+    await order(10);
+    cart().setOrderDiscount(byHand({ value_type: 'percent', value: 30 }));
+    cart().approveDiscounts('atasan' as Approval);
+    await open(await save('kasir'));
+    await run("UPDATE users SET is_active = 0 WHERE id = 'atasan'");
+    await pay('kasir');
   });
 
   test('that an earlier shift left is no new one for being a part of more, unless it is raised', async () => {

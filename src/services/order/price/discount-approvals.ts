@@ -19,11 +19,14 @@ export interface GivenDiscounts extends BillContent {
   userId: string;
   /** The kitchen takes dishes off the bill: whoever gave something on them didn't know. */
   refusedLine?: string;
+  /** The bill is paid now, and doesn't only grow. */
+  isPaid?: boolean;
 }
 
 /**
- * Who gives a discount answers for it, once: what is stored with a bill stands, whoever takes the money. Gives
- * the cart with the approver of each large discount.
+ * Who gives a discount answers for it, once: what is stored with a bill stands, whoever takes the money. Only a
+ * percentage of the whole bill may have grown with it beyond what anybody has allowed, which ends with the payment.
+ * Gives the cart with the approver of each large discount.
  */
 export function withApprovals(
   facts: Pick<SaleFacts, 'settings' | 'person'>,
@@ -31,8 +34,12 @@ export function withApprovals(
   given: GivenDiscounts,
 ): BillContent {
   const added = addedDiscounts(bill, given);
-  const approved = (discount: AppliedDiscount | null, base: number, kind: 'item' | 'order') =>
-    discount && added.has(discount) ? allowed(facts, given, discount, base, kind) : discount;
+  const grown = given.isPaid && mayHaveGrown(bill, given.orderDiscount) ? given.orderDiscount : null;
+  const approved = (discount: AppliedDiscount | null, base: number, kind: 'item' | 'order') => {
+    if (!discount || (discount !== grown && !added.has(discount))) return discount;
+    if (added.has(discount)) assertMayDiscount(facts, given, kind);
+    return allowed(facts, given, discount, base, kind);
+  };
   return {
     items: given.items.map((line) => {
       const discount = approved(line.discount, lineAmount(line), 'item');
@@ -75,6 +82,24 @@ function isMore(
   return isOnLess || given.amount > before.amount + CENT;
 }
 
+/** Unless whoever has allowed it did so for as much as it is now. */
+function mayHaveGrown(bill: StoredBill | null, discount: AppliedDiscount | null): boolean {
+  if (discount?.source !== 'manual' || discount.value_type !== 'percent') return false;
+  const { approved_by: by } = discount;
+  return (
+    !by || !bill?.discounts.some(({ order_item_id, approved_by }) => !order_item_id && approved_by === by)
+  );
+}
+
+function assertMayDiscount(
+  { person }: Pick<SaleFacts, 'person'>,
+  { userId }: GivenDiscounts,
+  kind: 'item' | 'order',
+): void {
+  if (may(person(userId), holderOf(`can_discount_${kind}`))) return;
+  throw new Error(`User tidak memiliki izin memberi diskon ${kind}.`);
+}
+
 function allowed(
   { settings, person }: Pick<SaleFacts, 'settings' | 'person'>,
   given: GivenDiscounts,
@@ -82,16 +107,12 @@ function allowed(
   base: number,
   kind: 'item' | 'order',
 ): AppliedDiscount {
-  const user = person(given.userId);
-  if (!may(user, holderOf(`can_discount_${kind}`))) {
-    throw new Error(`User tidak memiliki izin memberi diskon ${kind}.`);
-  }
   const limits = discountLimits(settings);
   if (!isOverPercentLimit(discount.amount, base, limits) && !isOverAmountLimit(discount.amount, limits)) {
     return discount;
   }
   const alone = holderOf('can_discount_bypass_approval');
-  const own = ownApproval(user, alone);
+  const own = ownApproval(person(given.userId), alone);
   if (own) return { ...discount, approved_by: discount.approved_by || own };
   if (!discount.approved_by) {
     throw new PerluPersetujuanDiskon(`Diskon ${kind} memerlukan persetujuan manager.`, unapproved(given));

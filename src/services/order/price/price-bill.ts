@@ -188,7 +188,8 @@ function lineDiscountOf(
   const { discount } = line;
   if (!discount || discount.source === 'promo') return promotion ?? null;
   const isAsSaved = saved?.quantity === line.quantity && isSameGift(saved.discount, discount);
-  return isAsSaved ? saved.discount : discountOn(lineAmount(line), discount);
+  // Somebody may have allowed it since.
+  return isAsSaved ? { ...discount, amount: saved.discount!.amount } : discountOn(lineAmount(line), discount);
 }
 
 /** One of the whole bill, also of what has come later. What staff gave by hand or by voucher stays. */
@@ -201,7 +202,7 @@ function orderDiscountOf(
   const left = sumLineNet(items);
   const onBill = (discount: AppliedDiscount) => {
     const isAsSaved = saved && isSameGift(saved.orderDiscount, discount) && left === sumLineNet(saved.items);
-    return isAsSaved ? saved.orderDiscount! : discountOn(left, discount);
+    return isAsSaved ? { ...discount, amount: saved.orderDiscount!.amount } : discountOn(left, discount);
   };
   if (current && current.source !== 'promo') return onBill(current);
   const isWanted = ({ promotion_id }: Pick<AppliedDiscount, 'promotion_id'>) =>

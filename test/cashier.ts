@@ -3,7 +3,13 @@ import type { Role } from '@/lib/people/hak-akses';
 import { saveBillFromCart, type BuyerOverride, type SavedBill } from '@/services/bills/save-bill';
 import { getOpenShiftOfUser } from '@/services/cash/shift.service';
 import { cartTotals } from '@/services/order/bill/cart-content';
-import { processPayment, type EnteredDebtor, type PaymentInput } from '@/services/payment/process-payment';
+import {
+  processPayment,
+  type EnteredDebtor,
+  type PaidOrder,
+  type PaymentInput,
+  type ShownBill,
+} from '@/services/payment/process-payment';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
@@ -43,19 +49,21 @@ export function keepCart(buyer?: BuyerOverride): Promise<SavedBill> {
 
 export const NOBODY: EnteredDebtor = { customerId: null, name: '', phone: '', due: '' };
 
-/** Pays what the cart shows, with exactly enough. */
-export function payCart(
-  { outlet, seller, shiftId }: Counter,
-  input: PaymentInput = { method: 'cash' },
-  debtor = NOBODY,
-  onStored?: () => Promise<void>,
-): Promise<{ orderId: string }> {
+/** What the checkout shows of the cart. */
+export function shownBill({ outlet, seller, shiftId }: Counter, debtor = NOBODY): ShownBill {
   const cart = useCartStore.getState();
   const totals = cartTotals(cart, outlet);
   const sale = { cart, outletId: outlet.id, userId: seller, shiftId, totals, toPay: totals.total };
-  return processPayment(
-    { ...sale, deposit: 0, tip: 0, tippedId: null, debtor },
-    { received: totals.total, ...input },
-    onStored,
-  );
+  return { ...sale, deposit: 0, tip: 0, tippedId: null, debtor };
+}
+
+/** Pays that, with exactly enough. */
+export function payCart(
+  counter: Counter,
+  input: PaymentInput = { method: 'cash' },
+  debtor = NOBODY,
+  onStored?: () => Promise<void>,
+): Promise<PaidOrder> {
+  const bill = shownBill(counter, debtor);
+  return processPayment(bill, { received: bill.toPay, ...input }, onStored);
 }

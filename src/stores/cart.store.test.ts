@@ -60,7 +60,8 @@ test('a new sale whose last line goes starts anew, exactly as after the bin', ()
   const emptied = { ...cart() };
   given();
   cart().updateQty(cart().items[0]!.line_id, 0);
-  expect(cart()).toEqual(emptied);
+  // The next sale is stored as another one.
+  expect(cart()).toEqual({ ...emptied, saleId: expect.any(String) });
   expect(cart()).toMatchObject({ items: [], priceLevelId: 'grosir', orderDiscount: null, loyaltyInfo: null });
 });
 

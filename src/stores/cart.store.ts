@@ -133,6 +133,7 @@ const LOCKED_ACTIONS = [
 
 const freshCart = (): CartFields => ({
   ...NO_ENTRIES,
+  saleId: newId(),
   items: [],
   sorotBaris: null,
   deliveryPartnerId: null,

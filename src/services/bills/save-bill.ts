@@ -102,6 +102,7 @@ async function open(
   const arena = cart.modeTambah?.arena;
   const { orderId } = await saveOrderOpen({
     ...newOrderOf(cart, user.id),
+    orderId: cart.saleId,
     // It goes to the players, whatever mode the counter sells in.
     ...(arena && { orderType: 'takeaway', tableId: null }),
     outletId: outlet.id,

@@ -1,15 +1,20 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { getFirst, run, runBatch } from '@/db/database';
+import { getFirst, query, run, runBatch } from '@/db/database';
 import { readSetting } from '@/db/settings';
 import { insertRow } from '@/db/statements';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import { newId } from '@/lib/uuid';
+import { resumeOrderToCart } from '@/services/order/bill/resume-order';
+import { useCartStore } from '@/stores/cart.store';
 import { connectTablet } from '#test/accounts';
+import { keepCart, payCart, shownBill, startSale } from '#test/cashier';
 import { reachCentralServer } from '#test/central-server/reach';
 import type { CentralServer, Trouble } from '#test/central-server/server';
 import { openTestDatabase } from '#test/database';
+import { keepFilesInMemory } from '#test/files';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import { preparePayment } from './cek-bayar.service';
+import { askBeforeCharging } from './process-payment';
 
 const CLAIM = '/api/v1/mobile/sync/stok/klaim';
 const limit = vi.spyOn(AbortSignal, 'timeout');
@@ -94,6 +99,53 @@ test('a payment that fails its checks asks nothing of the server', async () => {
   );
   await expect(preparePayment(sale)).rejects.toThrow('terdaftar sebagai Dapur');
   expect(server.calls).toHaveLength(0);
+});
+
+test.each([
+  ['at once', false],
+  ['as a bill that was kept first', true],
+])(
+  'stock is claimed under one id from the first question on, for a sale that is paid %s',
+  async (_, isKept) => {
+    keepFilesInMemory();
+    const seller = await startSale([2], { customerName: 'Ratna' });
+    await linkTablet();
+    const ask = () => askBeforeCharging(shownBill(seller), { method: 'qris' });
+    void server.disturb(CLAIM, { status: 409, body: { error: 'Susu habis' } });
+    await expect(ask()).rejects.toThrow('Susu habis');
+    expect(await query('SELECT id FROM orders')).toEqual([]);
+    if (isKept) {
+      const { orderId } = await keepCart();
+      useCartStore.getState().hydrateFromOrder(await resumeOrderToCart(orderId));
+    }
+    void server.disturb(CLAIM, { body: { data: { peringatan: 'Susu menipis' } } });
+    const agreed = await ask();
+    // Once the guest has paid, nobody asks again.
+    void server.disturb(CLAIM, { status: 409 });
+    const paid = await payCart(seller, { method: 'qris', proof: new Blob(['foto']), ...agreed });
+    expect(paid.warning).toBe('Susu menipis');
+    const claims = server.calls.filter(({ path }) => path === CLAIM);
+    expect(claims.map(({ body }) => body.order_id)).toEqual([paid.orderId, paid.orderId]);
+  },
+);
+
+test.each<[string, string, string]>([
+  ['a drawer that was closed', "UPDATE shifts SET status = 'closed'", 'Shift sudah ditutup'],
+  ['a way to pay that was switched off', 'UPDATE outlets SET payment_qris = 0', 'tidak aktif pada outlet'],
+])('a code is shown for no sale that %s would refuse afterwards', async (_, change, refusal) => {
+  const seller = await startSale([2], {});
+  const ask = () => askBeforeCharging(shownBill(seller), { method: 'qris' });
+  expect(await ask()).toMatchObject({ warning: null });
+  await run(change);
+  await expect(ask()).rejects.toThrow(refusal);
+});
+
+test('a bill is divided among guests only where the last of them can pay, too', async () => {
+  const seller = await startSale([2], {});
+  const ask = (shiftId: string | null) =>
+    askBeforeCharging({ ...shownBill(seller), shiftId }, { method: 'split' });
+  await expect(ask(null)).rejects.toThrow('Shift aktif tidak ditemukan');
+  expect(await ask(seller.shiftId)).toMatchObject({ warning: null });
 });
 
 async function linkTablet(): Promise<void> {

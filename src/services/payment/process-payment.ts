@@ -4,7 +4,6 @@ import { SPLIT_METHOD, type PaymentMethod } from '@/lib/money/payment-methods';
 import { equalSplitNote, splitCashTotals, type PaymentPart } from '@/lib/money/split-payment';
 import type { Approval } from '@/lib/people/approval';
 import { createAnswers } from '@/db/answers';
-import { newId } from '@/lib/uuid';
 import { currentMemberId } from '@/services/customers/loyalty-members';
 import type { MemberBenefits } from '@/services/customers/member-benefits';
 import { withEntriesOfBill } from '@/services/order/bill/bill-entries';
@@ -12,6 +11,7 @@ import { newOrderOf, type CartContent } from '@/services/order/bill/cart-content
 import type { CheckoutPayment } from '@/services/order/pay/checkout-checks';
 import { assertNothingTakenOff, type ItemCancellation } from '@/services/order/bill/item-cancellation';
 import { promoteOpenOrderToPaid } from '@/services/order/pay/pay-bill';
+import type { PayableSale } from '@/services/order/pay/payment-check';
 import type { PaymentTerms } from '@/services/order/pay/payment-terms';
 import { StokDitolak } from '@/services/order/ground/refusals';
 import { saveOrder } from '@/services/order/pay/save-paid';
@@ -46,7 +46,12 @@ export interface PaymentInput {
   /** Payments that guests have made by phone, as far as the cashier has said that they are this money. */
   guestPayments?: readonly string[];
   cancellation?: ItemCancellation;
+  /** What was said of the stock before the guest paid; undefined where that is still to be asked. */
+  warning?: string | null;
 }
+
+/** What the payment brings along once nothing has refused it. */
+export type Agreed = Pick<PaymentInput, 'warning' | 'cancellation'>;
 
 /** What is paid, as the screen showed it. */
 export interface ShownBill {
@@ -70,6 +75,12 @@ export interface PaidOrder {
   warning: string | null;
 }
 
+/** All that could refuse the payment, before a code or a card is shown: afterwards the guest's money is gone. */
+export async function askBeforeCharging(shown: ShownBill, input: PaymentInput): Promise<Agreed> {
+  const warning = await stockWarning(await readSale(shown, input, true));
+  return { warning, cancellation: input.cancellation };
+}
+
 /**
  * Takes the money for a cart, a new sale's or a saved bill's. Whatever refuses it leaves everything as it was. Ends
  * when the stock has moved, too. `onStored` hears of the paid order before that; the printers and the drawer wait for it.
@@ -79,15 +90,40 @@ export async function processPayment(
   input: PaymentInput,
   onStored?: (paid: PaidOrder) => Promise<void>,
 ): Promise<PaidOrder> {
+  const sale = await readSale(shown, input);
+  const warning = input.warning === undefined ? await stockWarning(sale) : input.warning;
+  const paid: PaidOrder = { orderId: sale.orderId, warning };
+  const tellStored = async () => onStored?.(paid);
+  if (!('potonganDimuat' in sale)) await saveOrder(sale, tellStored);
+  else if (input.balance) await payFromBalance(sale, input.balance);
+  else await promoteOpenOrderToPaid(sale, tellStored);
+  if (input.method === 'credit' && input.bonApprovedBy) {
+    const pelanggan = shown.debtor.name.trim();
+    const jumlah = shown.toPay - shown.tip;
+    const { orderId, userId } = sale;
+    void logBonApproval({ userId, orderId, approvedBy: input.bonApprovedBy, pelanggan, jumlah });
+  }
+  return paid;
+}
+
+async function stockWarning(sale: PayableSale): Promise<string | null> {
+  const decision = await preparePayment(sale);
+  if (decision.keputusan === 'tolak') throw new StokDitolak(decision.pesan);
+  return decision.keputusan === 'peringatan' ? decision.pesan : null;
+}
+
+async function readSale(shown: ShownBill, input: PaymentInput, isToCome = false) {
   const bill = { ...shown, cart: await withEntriesOfBill(shown.cart) };
-  const { cart, outletId, userId, debtor } = bill;
+  const { cart, outletId, userId } = bill;
   const { currentOrderId: billId } = cart;
   // Before any photo is stored.
   if (billId && !input.cancellation) await assertNothingTakenOff(billId, cart.items);
   const order = newOrderOf(cart, userId);
   const notes = [cart.notes, equalSplitNote(cart.splitCount)].filter(Boolean).join(' · ');
-  const terms = { ...order, ...(await paymentTerms(bill, input)), notes, answers: createAnswers() };
-  const sale = billId
+  const paid = await paymentTerms(bill, input);
+  const payment = { ...paid.payment, isToCome };
+  const terms = { ...order, ...paid, payment, notes, answers: createAnswers() };
+  return billId
     ? {
         ...terms,
         orderId: billId,
@@ -96,24 +132,7 @@ export async function processPayment(
         pembatalan: input.cancellation,
         guestPayments: input.guestPayments,
       }
-    : { ...terms, orderId: newId(), outletId };
-  const decision = await preparePayment(sale);
-  if (decision.keputusan === 'tolak') throw new StokDitolak(decision.pesan);
-  const paid: PaidOrder = {
-    orderId: sale.orderId,
-    warning: decision.keputusan === 'peringatan' ? decision.pesan : null,
-  };
-  const tellStored = async () => onStored?.(paid);
-  if (!('potonganDimuat' in sale)) await saveOrder(sale, tellStored);
-  else if (input.balance) await payFromBalance(sale, input.balance);
-  else await promoteOpenOrderToPaid(sale, tellStored);
-  if (input.method === 'credit' && input.bonApprovedBy) {
-    const pelanggan = debtor.name.trim();
-    const jumlah = bill.toPay - bill.tip;
-    const { orderId } = sale;
-    void logBonApproval({ userId, orderId, approvedBy: input.bonApprovedBy, pelanggan, jumlah });
-  }
-  return paid;
+    : { ...terms, orderId: cart.saleId, outletId };
 }
 
 async function paymentTerms(bill: ShownBill, input: PaymentInput) {

@@ -39,7 +39,7 @@ export function CheckoutQuestion({ flow }: { flow: CheckoutFlow }) {
           onBack={() => checkout.setQuestion(null)}
           onAgree={(cancellation) => {
             checkout.setQuestion(null);
-            flow.pay({ ...question.input, cancellation });
+            question.goOn(cancellation);
           }}
         />
       )}

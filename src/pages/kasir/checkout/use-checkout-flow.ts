@@ -8,7 +8,7 @@ import { amountDue, amountDueWithTip } from '@/lib/money/order-totals';
 import type { SplitPartKind } from '@/lib/money/split-payment';
 import { pathOf } from '@/lib/shell/screens';
 import { useOrderDiscount } from '@/pages/kasir/counter/use-order-discount';
-import type { PaymentInput } from '@/services/payment/process-payment';
+import type { Agreed, PaidOrder, PaymentInput } from '@/services/payment/process-payment';
 import { UNTOLD_MS, useCartStoring } from '@/stores/cart-storing';
 import { useCartStore } from '@/stores/cart.store';
 import { terimaBayarTamu } from '@/stores/guest-payments';
@@ -29,11 +29,11 @@ export type CheckoutStep =
   | { is: 'pilihan'; anchor: HTMLElement }
   | { is: 'bagi' }
   /** In equal parts for so many people, or in parts as they come; perhaps with what guests have paid by phone. */
-  | { is: 'campuran'; people: number | null; fromGuests?: GuestPart }
+  | { is: 'campuran'; people: number | null; fromGuests?: GuestPart; agreed: Agreed }
   | { is: 'sebagian' }
   | { is: 'gabung' }
   | { is: 'saldo' }
-  | { is: 'konfirmasi'; isFromPhone?: boolean };
+  | { is: 'konfirmasi'; isFromPhone?: boolean; agreed?: Agreed };
 
 /** What guests have paid by phone is the first part, and they owe the rest. */
 interface GuestPart {
@@ -88,7 +88,7 @@ export function useCheckoutFlow() {
   const pay = async (input: PaymentInput): Promise<boolean> => {
     if (useCartStoring.getState().isStoring) return false;
     const slow = setTimeout(() => setPaid(true), UNTOLD_MS);
-    const result = await checkout.pay(input, ({ orderId: paidId, warning: text }) => {
+    const onPaid = ({ orderId: paidId, warning: text }: PaidOrder) => {
       const warning = text ? `&peringatan=${encodeURIComponent(text)}` : '';
       // The change is on the screen before the order is read again.
       const amounts = input.method === 'split' ? undefined : shownAmounts(input, { ...checkout, toPay });
@@ -96,7 +96,8 @@ export function useCheckoutFlow() {
         replace: true,
         state: { amounts, atOnce: true },
       });
-    });
+    };
+    const result = await checkout.pay(input, onPaid, (cancellation) => void pay({ ...input, cancellation }));
     clearTimeout(slow);
     if (result === 'lunas') return true;
     setPaid(false);
@@ -112,8 +113,11 @@ export function useCheckoutFlow() {
     if (method === 'cash') void pay({ method, namedId });
     else if (method === 'saldo') setStep({ is: 'saldo' });
     else if (method === 'credit' && bon.isMissing) void bon.ask(() => setStep({ is: 'konfirmasi' }));
-    else setStep({ is: 'konfirmasi', isFromPhone });
+    else if (method === 'credit') setStep({ is: 'konfirmasi' });
+    else if (method) openConfirmation({ method, namedId }, isFromPhone);
   };
+  const openConfirmation = (input: PaymentInput, isFromPhone: boolean) =>
+    void checkout.ask(input, (agreed) => setStep({ is: 'konfirmasi', isFromPhone, agreed }));
 
   const noBalance = method === 'saldo' ? balanceBlock(money, orderId !== null) : '';
   const isReady = mayBePaid && checkout.isDepositKnown;
@@ -130,7 +134,12 @@ export function useCheckoutFlow() {
   const hasQris = splitKinds.includes('qris');
   const openParts = (people: number | null, fromGuests?: GuestPart) =>
     // The first guest's part is taken long before the last one's.
-    central.beforePayment(() => setStep({ is: 'campuran', people, fromGuests }));
+    central.beforePayment(
+      () =>
+        void checkout.ask({ method: 'split' }, (agreed) =>
+          setStep({ is: 'campuran', people, fromGuests, agreed }),
+        ),
+    );
   const guestMoney = useGuestMoney({
     toPay,
     mayMix: hasQris && !blocks.mix,
@@ -147,7 +156,7 @@ export function useCheckoutFlow() {
         return void terimaBayarTamu(payments[0]!, true);
       }
       way.countGuestPayments(ids);
-      central.beforePayment(() => setStep({ is: 'konfirmasi', isFromPhone: true }));
+      central.beforePayment(() => openConfirmation({ method: 'qris' }, true));
     },
   });
 
@@ -170,6 +179,8 @@ export function useCheckoutFlow() {
     open: setStep,
     close: () => setStep(null),
     pinPad,
+    /** Whether anything speaks against the payment. */
+    isChecking: central.isAsking || checkout.isAsking,
     /** Something is asked that the open step has to wait for. */
     isAsking: question !== null || (pinPad !== null && central.question === null),
     mayBePaid,
@@ -208,14 +219,25 @@ export function useCheckoutFlow() {
         }),
       ),
     payInParts: (parts: NonNullable<PaymentInput['parts']>) => {
-      const guestPayments = step?.is === 'campuran' ? step.fromGuests?.payments : undefined;
-      central.beforePayment(() => void pay({ method: 'split', parts, guestPayments }));
+      if (step?.is !== 'campuran') return;
+      const { fromGuests, agreed } = step;
+      central.beforePayment(
+        () => void pay({ method: 'split', parts, guestPayments: fromGuests?.payments, ...agreed }),
+      );
     },
     payConfirmed: (proof: Blob | null) => {
       if (!method || method === 'cash' || method === 'saldo') return;
       if (method !== 'credit' || !bon.isMissing) {
         const { guestPayments } = way;
-        return void pay({ method, namedId, proof, bonApprovedBy: bon.approverId, guestPayments });
+        const agreed = step?.is === 'konfirmasi' ? step.agreed : undefined;
+        return void pay({
+          method,
+          namedId,
+          proof,
+          bonApprovedBy: bon.approverId,
+          guestPayments,
+          ...agreed,
+        });
       }
       // The bill or the outlet's rule has changed under the open sheet.
       setStep(null);

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import type { PaymentKind } from '@/lib/money/payment-methods';
 import { afterNextFrame } from '@/components/ui/next-frame';
 import { refusedEntry } from '@/components/ui/refused-entry';
@@ -11,10 +11,13 @@ import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { useCartStore } from '@/stores/cart.store';
-import { whileStoringCart } from '@/stores/cart-storing';
+import { UNTOLD_MS, whileStoringCart } from '@/stores/cart-storing';
+import type { ItemCancellation } from '@/services/order/bill/item-cancellation';
 import { PerluPembatalanBarang, StokDitolak, type CancelledLine } from '@/services/order/ground/refusals';
 import {
+  askBeforeCharging,
   processPayment,
+  type Agreed,
   type EnteredDebtor,
   type PaidOrder,
   type PaymentInput,
@@ -28,8 +31,8 @@ const SHOWN_MS = 500;
 
 /** What stands between a payment and its being stored; after the answer, the same payment goes on. */
 interface PaymentQuestion {
-  input: PaymentInput;
   lines: readonly CancelledLine[];
+  goOn: (cancellation: ItemCancellation) => void;
 }
 
 /** The amounts of the checkout, and the payment itself. */
@@ -54,6 +57,8 @@ export function useCheckout(
   const [error, setError] = useState('');
   const isOpen = useIsOpen();
   const [question, setQuestion] = useState<PaymentQuestion | null>(null);
+  const isAsked = useRef(false);
+  const [isAsking, setAsking] = useState(false);
 
   const totals = useCartTotals();
   const deposit = useCartDeposit();
@@ -68,14 +73,12 @@ export function useCheckout(
   const isTyped = tendered !== '' || amountDueWithTip(money) === 0;
   const cash = cashTenderCheck(money, isTyped ? Number(tendered) : Number.NaN);
 
-  /**
-   * Tells `onPaid` of the paid order as the cart empties. Otherwise the cashier must do something first, or may try the
-   * same payment again.
-   */
-  const pay = async (
+  /** Otherwise the cashier must do something first, or may try the same payment again. */
+  const attempt = async <Done>(
     given: PaymentInput,
-    onPaid: (paid: PaidOrder) => void,
-  ): Promise<'lunas' | 'ulangi' | null> => {
+    act: (bill: ShownBill, input: PaymentInput) => Promise<Done>,
+    goOn: PaymentQuestion['goOn'],
+  ): Promise<Done | 'ulangi' | null> => {
     if (!outlet || !user || !totals || !deposit.isSuccess) return null;
     const bill = {
       outletId: outlet.id,
@@ -93,24 +96,48 @@ export function useCheckout(
     setError(refused ?? '');
     if (refused) return null;
     try {
-      return await withApproval(async (approvedBy) => {
+      return await withApproval((approvedBy) => {
         if (approvedBy) useCartStore.getState().approveDiscounts(approvedBy);
+        return act({ ...bill, cart: useCartStore.getState() }, input);
+      });
+    } catch (failure) {
+      if (failure instanceof PerluPembatalanBarang) setQuestion({ lines: failure.barang, goOn });
+      else if (isOpen()) setError(messageOf(failure));
+      // The cashier has gone on, and would take the sale for paid.
+      else showToast(`Belum dibayar. ${messageOf(failure)}`, { failed: true, ms: UNPAID_MS });
+      return failure instanceof StokDitolak ? 'ulangi' : null;
+    }
+  };
+  /** Tells `onPaid` of the paid order as the cart empties. */
+  const pay = (given: PaymentInput, onPaid: (paid: PaidOrder) => void, goOn: PaymentQuestion['goOn']) =>
+    attempt(
+      given,
+      async (bill, input) => {
         const hasRun = await whileStoringCart(
-          () => untilStored({ ...bill, cart: useCartStore.getState() }, input),
+          () => untilStored(bill, input),
           (paid) => {
             cart.clearCart();
             onPaid(paid);
           },
         );
         return hasRun ? 'lunas' : null;
-      });
-    } catch (failure) {
-      if (failure instanceof PerluPembatalanBarang) setQuestion({ lines: failure.barang, input });
-      else if (isOpen()) setError(messageOf(failure));
-      // The cashier has gone on, and would take the sale for paid.
-      else showToast(`Belum dibayar. ${messageOf(failure)}`, { failed: true, ms: UNPAID_MS });
-      return failure instanceof StokDitolak ? 'ulangi' : null;
-    }
+      },
+      goOn,
+    );
+  /** `onAgreed` may show what the guest pays by; the payment then brings along what was agreed on. */
+  const ask = async (given: PaymentInput, onAgreed: (agreed: Agreed) => void) => {
+    if (isAsked.current) return;
+    isAsked.current = true;
+    const slow = setTimeout(() => setAsking(true), UNTOLD_MS);
+    const agreed = await attempt(
+      given,
+      askBeforeCharging,
+      (cancellation) => void ask({ ...given, cancellation }, onAgreed),
+    );
+    clearTimeout(slow);
+    isAsked.current = false;
+    setAsking(false);
+    if (agreed && agreed !== 'ulangi') onAgreed(agreed);
   };
 
   return {
@@ -133,6 +160,8 @@ export function useCheckout(
     setError,
     question,
     setQuestion,
+    ask,
+    isAsking,
     pay,
   };
 }

@@ -49,6 +49,11 @@ export interface CartContent extends BillEntries {
   priceLevelApprovedBy: Approval | null;
   priceLevelApprovedFor: string | null;
   memberHarga: PriceMember | null;
+  /**
+   * Under which a new sale will be stored. The server keeps its stock by that from the first question on, and can't
+   * be told otherwise.
+   */
+  saleId: string;
   /** The saved bill that the cart edits. */
   currentOrderId: string | null;
   /** That bill as it was when the cart took it. */

@@ -38,6 +38,8 @@ export interface CheckoutPayment {
   changeAmount: number | null;
   proofImage: string | null;
   bagian?: readonly PaymentPart[];
+  /** It is still to come: neither its proof nor its parts are known. */
+  isToCome?: boolean;
 }
 
 export interface CheckoutRequest {
@@ -89,7 +91,9 @@ export function validateCheckout(
   const tariff = pickTariff(outlet, locked ?? (bill && bacaTarifBekuNota(bill.order, outlet)));
   const total = assertTotalsCurrent({ ...request, ...cart }, tariff);
   if (!isAmount(tip)) throw new Error('Nominal tip tidak valid.');
-  assertTender(facts, request, enabled, amountDue({ total, deposit_amount: request.deposit }));
+  if (!request.payment.isToCome) {
+    assertTender(facts, request, enabled, amountDue({ total, deposit_amount: request.deposit }));
+  }
   return cart;
 }
 
@@ -185,13 +189,13 @@ function assertMethodAllowed(
   { payment, tipAmount, paymentMethodId }: CheckoutRequest,
   enabled: EnabledMethods,
 ): void {
-  const { method, bagian, proofImage } = payment;
+  const { method, bagian, proofImage, isToCome } = payment;
   if (method === SPLIT_METHOD) return;
   if (enabled[method] !== true) throw new Error('Metode pembayaran ini tidak aktif pada outlet.');
   if (bagian?.length) throw new Error('Rincian bayar campuran hanya untuk cara bayar campuran.');
   if (tipAmount > 0 && method === 'saldo') throw new Error('Tip tidak bisa dibayar dengan saldo member.');
   if (tipAmount > 0 && method === 'credit') throw new Error(PESAN_TIP_BON);
-  if (['qris', 'edc', 'transfer'].includes(method) && !proofImage) {
+  if (['qris', 'edc', 'transfer'].includes(method) && !proofImage && !isToCome) {
     throw new Error('Bukti pembayaran non-tunai wajib dilampirkan.');
   }
   assertProviderValid(facts, paymentMethodId, method);

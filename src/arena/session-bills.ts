@@ -1,5 +1,5 @@
 import { bacaSerentak, query } from '@/db/database';
-import { mayMergeOrder, readUnpaidOrders } from '@/services/bills/bill-orders';
+import { ordersToJoin, readUnpaidOrders } from '@/services/bills/bill-orders';
 import { ensureOrderOwnership } from '@/services/bills/take-over';
 import { billsMadeItemsOnly, orderBillSummaries } from '@/services/order/bill/amounts-due';
 
@@ -19,12 +19,13 @@ export function readSessionBills(sessionId: string): Promise<SessionBill[]> {
     const [first] = orders;
     if (!first) return [];
     const ids = orders.map(({ id }) => id);
+    const joined = ordersToJoin(orders);
     const totals = await orderBillSummaries(ids, await billsMadeItemsOnly(first.outlet_id!, read), read);
     return orders.map((order) => ({
       id: order.id,
       total: totals.get(order.id)!.total,
       isRent: order.isRent === 1,
-      isApart: !mayMergeOrder(order),
+      isApart: !joined.includes(order),
     }));
   });
 }

@@ -53,16 +53,39 @@ test('a phone reads the bill out of the code on the screen', async () => {
   await page.locator('[data-uji="lunas"]').waitFor();
 });
 
+test('where stock is short, no guest is shown a code or asked for a share', async () => {
+  await page.evaluate(async () => {
+    const { run } = globalThis.appDatabase;
+    await run('UPDATE outlets SET payment_qris = 1, tolak_stok_kurang = 1, stok_offline_ketat = 1');
+    await run("INSERT INTO inventory_materials (id, name, unit) VALUES ('susu', 'Susu', 'liter')");
+    await run(`INSERT INTO item_recipes (id, item_id, material_id, quantity)
+      SELECT 'susu-' || id, id, 'susu', 1 FROM menu_items`);
+  });
+  const refused = page.getByText(/Susu perlu 1 liter, tersisa 0 liter/).filter({ visible: true });
+  await startPayment();
+  await refused.first().waitFor();
+  expect(await page.getByRole('dialog').count()).toBe(0);
+  await page.getByRole('button', { name: 'Lainnya' }).click();
+  await page.getByRole('menuitem', { name: /Bagi rata/ }).click();
+  await page.getByRole('button', { name: /^Lanjut bayar 2 orang/ }).click();
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  await refused.first().waitFor();
+});
+
 /** Puts something into the cart and opens its payment by QRIS. Gives the digits of what is due. */
 async function openPayment(): Promise<string> {
+  await startPayment();
+  const due = await page.getByRole('dialog').getByText('TOTAL', { exact: true }).locator('..').innerText();
+  return due.replaceAll(/\D/g, '');
+}
+
+async function startPayment(): Promise<void> {
   await page.evaluate(() => (location.hash = '/pos'));
   await page.getByLabel('Mode order').selectOption('takeaway');
   await addFirstItem(page);
   await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
   await page.getByRole('radio', { name: 'QRIS' }).click();
   await page.getByRole('button', { name: 'LUNAS' }).click();
-  const due = await page.getByRole('dialog').getByText('TOTAL', { exact: true }).locator('..').innerText();
-  return due.replaceAll(/\D/g, '');
 }
 
 async function saveOutlet(): Promise<void> {

@@ -10,7 +10,7 @@ import { holdOrder } from './take-over';
 /** An order of a bill. */
 export type BillOrderRef = Pick<OrderRow, 'id' | 'local_order_number' | 'table_id' | 'total' | 'created_at'>;
 
-export type BillOrder = OrderRow & { isInherited: number; isRent: number };
+export type BillOrder = OrderRow & { isInherited: number; isRent: number; hasVoucher: number };
 
 /** The unpaid orders that are paid together with this one; what a game costs leads. */
 export async function notaSatuTagihan(orderId: string): Promise<BillOrderRef[]> {
@@ -46,7 +46,7 @@ export async function satukanTagihan(orderId: string, userId: string): Promise<s
 
 /**
  * The orders of a bill that may become one, which the first of them receives: whoever has paid a deposit has it
- * counted for all that they have ordered.
+ * counted for all that they have ordered. A bill takes one voucher, so an order with a further one stays beside it.
  */
 export function ordersToJoin<Order extends BillOrder>(orders: readonly Order[]): Order[] {
   const mergeable = orders.filter(mayMergeOrder);
@@ -55,7 +55,9 @@ export function ordersToJoin<Order extends BillOrder>(orders: readonly Order[]):
   );
   // A game's rent receives, and can't go to another order.
   const mayReceive = receiver && more.length === 0 && !orders.some(({ arena_sesi_id }) => arena_sesi_id);
-  return mayReceive ? [receiver, ...mergeable] : mergeable;
+  const joined = mayReceive ? [receiver, ...mergeable] : mergeable;
+  const honoured = joined.find(({ hasVoucher }) => hasVoucher);
+  return joined.filter((order) => !order.hasVoucher || order === honoured);
 }
 
 /** Not what an earlier shift left, nor what was promised at a price or for a deposit. */
@@ -68,7 +70,9 @@ export function mayMergeOrder(
 /** Unpaid orders, the rent of games first, each with whether an earlier shift left it. */
 export function readUnpaidOrders(read: Query, condition: string, values: string[]): Promise<BillOrder[]> {
   return read(
-    `SELECT o.*, ${COUNTED_DEPOSIT_SQL} AS deposit_amount, COALESCE(asal.status = 'closed', 0) AS isInherited, ${IS_RENT_BILL_SQL} AS isRent
+    `SELECT o.*, ${COUNTED_DEPOSIT_SQL} AS deposit_amount, COALESCE(asal.status = 'closed', 0) AS isInherited, ${IS_RENT_BILL_SQL} AS isRent,
+       EXISTS (SELECT 1 FROM order_discounts AS potongan WHERE potongan.order_id = o.id
+         AND potongan.order_item_id IS NULL AND potongan.voucher_id IS NOT NULL) AS hasVoucher
      FROM orders AS o LEFT JOIN shifts AS asal ON asal.id = COALESCE(o.shift_id, o.shift_id_asal)
      WHERE ${condition} AND o.${UNPAID_STATUS_SQL}
      ORDER BY isRent DESC, o.created_at, o.id`,

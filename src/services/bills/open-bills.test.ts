@@ -118,6 +118,21 @@ test('a bill of three orders is paid as one; what an earlier shift left stays by
   ]);
 });
 
+test('of two orders with a voucher, one joins the rest of its bill, and the other is paid by itself', async () => {
+  const GUEST = "tagihan_tamu_id = 't', tagihan_kode = '182'";
+  const [a, b, c] = [await openBill(GUEST), await openBill(GUEST), await openBill(GUEST)];
+  await run(
+    `INSERT INTO order_discounts (id, order_id, type, value_type, value, amount, voucher_id)
+     SELECT 'v-' || orders.id, orders.id, 'discount_order', 'nominal', 1000, 1000, vouchers.id
+     FROM orders, (SELECT id FROM vouchers LIMIT 1) AS vouchers WHERE orders.id IN (?, ?)`,
+    [b, c],
+  );
+  expect((await notaUntukDisatukan(c)).map(({ id }) => id)).toEqual([c]);
+  expect(await satukanTagihan(a, counter.owner)).toBe(a);
+  expect((await cards())[0]!.orderIds).toEqual([a, c]);
+  expect(await satukanTagihan(a, counter.owner)).toBe(a);
+});
+
 test('an order that comes while the others of its bill are taken over stays with whoever holds it', async () => {
   const GUEST = "tagihan_tamu_id = 't', tagihan_kode = '182'";
   const [a, b] = [await openBill(GUEST), await openBill(GUEST)];

@@ -27,7 +27,7 @@ beforeAll(async () => {
   vi.stubGlobal('navigator', { onLine: true });
   // On a busy machine, the seconds that a cashier waits are over before the server has answered.
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  limit.mockReturnValue(new AbortController().signal);
+  limit.mockImplementation(() => new AbortController().signal);
 });
 beforeEach(async () => {
   await openTestDatabase({ sample: true });

@@ -117,20 +117,25 @@ describe('a manual discount', () => {
 
 describe('a voucher', () => {
   test.each([
-    ['used_count = max_uses', 'Voucher sudah habis terpakai.'],
-    ["valid_to = date('now', '+7 hours')", ''],
-    ["valid_to = date('now', '+7 hours', '-1 day')", 'Voucher sudah kedaluwarsa.'],
-    ["valid_from = date('now', '+7 hours', '+1 day')", 'Voucher belum berlaku.'],
-    ['is_active = 0', 'Voucher sudah tidak aktif.'],
-  ])('with %s', async (change, refusal) => {
+    ['used_count = max_uses', 'Voucher sudah habis terpakai.', 'Voucher sudah habis terpakai.'],
+    ["valid_to = date('now', '+7 hours')", '', ''],
+    ["valid_to = date('now', '+7 hours', '-1 day')", 'Voucher sudah kedaluwarsa.', ''],
+    ["valid_from = date('now', '+7 hours', '+1 day')", 'Voucher belum berlaku.', ''],
+    ['is_active = 0', 'Voucher sudah tidak aktif.', 'Voucher sudah tidak aktif.'],
+  ])('with %s', async (change, refusal, refusalOfSaved) => {
     await run(`UPDATE vouchers SET ${change}`);
     const { id } = (await row('vouchers'))!;
     const orderDiscount = { ...manual(1000), voucher_id: id };
     const sale = { outletId: null, items: [], orderDiscount, priceLevelId: null, people: [] };
     const facts = await readSale(query, sale);
-    const check = () => validateVoucherAndPromotion(facts, orderDiscount);
-    if (refusal) expect(check).toThrow(refusal);
-    else expect(check).not.toThrow();
+    for (const [saved, wanted] of [
+      [null, refusal],
+      [orderDiscount, refusalOfSaved],
+    ] as const) {
+      const check = () => validateVoucherAndPromotion(facts, orderDiscount, saved);
+      if (wanted) expect(check).toThrow(wanted);
+      else expect(check).not.toThrow();
+    }
   });
 });
 

@@ -99,7 +99,7 @@ export function validateCheckout(
 
 /**
  * Vouchers and promotions by their own dates, both ends included. What the bill was saved with stays after its
- * end, but a voucher pays no more bills than it has uses.
+ * end, but a voucher pays no more bills than it has uses, and none once it was switched off.
  */
 export function validateVoucherAndPromotion(
   { vouchers, promotions }: Pick<SaleFacts, 'vouchers' | 'promotions'>,
@@ -112,7 +112,7 @@ export function validateVoucherAndPromotion(
   if (discount?.voucher_id) {
     const voucher = vouchers.get(discount.voucher_id);
     if (!voucher) throw new Error('Voucher tidak ditemukan.');
-    if (voucher.is_active !== 1 && !isSaved) throw new Error('Voucher sudah tidak aktif.');
+    if (voucher.is_active !== 1) throw new Error('Voucher sudah tidak aktif.');
     if (voucher.used_count >= voucher.max_uses) {
       throw new Error('Voucher sudah habis terpakai.');
     }

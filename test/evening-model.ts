@@ -140,8 +140,13 @@ function takenOff(line: ModelLine): number {
 function rupiah(bill: ModelBill, discount: ModelBill['discount']): number {
   if (!discount) return 0;
   const net = total(bill.lines, (line) => line.price * line.quantity - takenOff(line));
-  const amount = amountOf(discount, net);
-  return discount.by === 'offer' ? Math.round(amount) : amount;
+  if (discount.by === 'staff') return amountOf(discount, net);
+  // What staff gave on a dish takes nothing from what the offer promises, as long as there is anything left.
+  const promised = total(
+    bill.lines,
+    (line) => line.price * line.quantity - takenOff({ ...line, discount: null }),
+  );
+  return Math.min(Math.floor(net), Math.round(amountOf(discount, promised)));
 }
 
 function amountOf(discount: Discount, of: number): number {

@@ -81,7 +81,7 @@ test('a cart that ends with its gift takes no approval and no member along to th
   expect(cart()).toMatchObject({ items: [], priceLevelApprovedBy: null, memberHarga: null });
 });
 
-test('the order promotion gives way to staff, is one of what is left, and ends with its reason', async () => {
+test('the order promotion gives way to staff, never takes more than is left, and ends with its reason', async () => {
   const [line] = (await cartOf(1)) as [CartLine];
   const price = line.unit_price;
   await createPromotion(TEN_OFF);
@@ -89,10 +89,14 @@ test('the order promotion gives way to staff, is one of what is left, and ends w
   await promote();
   expect(cart().orderDiscount).toMatchObject({ source: 'promo', amount: price / 10, label: 'Sepuluh' });
 
-  const left = { ...BY_HAND, value_type: 'nominal' as const, value: price - 1995 };
-  cart().setItemDiscount(line.line_id, left);
-  await promote();
-  expect(cart().orderDiscount?.amount).toBe(200);
+  for (const [left, amount] of [
+    [price / 2, price / 10],
+    [1995, 1995],
+  ] as const) {
+    cart().setItemDiscount(line.line_id, { ...BY_HAND, value_type: 'nominal', value: price - left });
+    await promote();
+    expect(cart().orderDiscount?.amount).toBe(amount);
+  }
   cart().setItemDiscount(line.line_id, BY_HAND);
   await promote();
   expect(cart().orderDiscount).toBeNull();

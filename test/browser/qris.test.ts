@@ -59,7 +59,7 @@ test('where stock is short, no guest is shown a code or asked for a share', asyn
     await run('UPDATE outlets SET payment_qris = 1, tolak_stok_kurang = 1, stok_offline_ketat = 1');
     await run("INSERT INTO inventory_materials (id, name, unit) VALUES ('susu', 'Susu', 'liter')");
     await run(`INSERT INTO item_recipes (id, item_id, material_id, quantity)
-      SELECT 'susu-' || id, id, 'susu', 1 FROM menu_items`);
+      SELECT 'susu-' || id, id, 'susu', 1 FROM menu_items WHERE is_bundle = 0`);
   });
   const refused = page.getByText(/Susu perlu 1 liter, tersisa 0 liter/).filter({ visible: true });
   await startPayment();

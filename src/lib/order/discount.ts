@@ -1,4 +1,4 @@
-import { roundRupiah } from '@/lib/money/order-totals';
+import { roundRupiah, sumLineNet, type PricedLine } from '@/lib/money/order-totals';
 import type { AppliedDiscount } from './cart-line';
 
 const CENT = 0.01;
@@ -31,9 +31,47 @@ export function discountOn(base: number, discount: AppliedDiscount): AppliedDisc
 
 /** The same for one that comes from the database, where it stands as it was reckoned for what was there then. */
 export function storedDiscountOn(base: number, discount: AppliedDiscount): AppliedDiscount {
-  const current = discountOn(base, discount);
-  const isSame = discount.amount <= base && Math.abs(current.amount - discount.amount) <= HALF_RUPIAH;
-  return isSame ? discount : current;
+  return asStored(discount, discountOn(base, discount), base);
+}
+
+function asStored(stored: AppliedDiscount, current: AppliedDiscount, most: number): AppliedDiscount {
+  const isSame = stored.amount <= most && Math.abs(current.amount - stored.amount) <= HALF_RUPIAH;
+  return isSame ? stored : current;
+}
+
+/** A line with what has made it cheaper. */
+export type DiscountedLine = Omit<PricedLine, 'discount'> & {
+  discount?: Pick<AppliedDiscount, 'amount' | 'source'> | null;
+};
+
+/**
+ * What a discount of the whole bill is one of. Staff take what the lines leave; a promotion promises its part of the
+ * dishes' prices, also of one that staff have made cheaper.
+ */
+export function orderDiscountBase(
+  lines: readonly DiscountedLine[],
+  { source }: Pick<AppliedDiscount, 'source'>,
+): number {
+  const isByStaff = ({ discount }: DiscountedLine) => discount?.source === 'manual';
+  if (source !== 'promo' || !lines.some(isByStaff)) return sumLineNet(lines);
+  return sumLineNet(lines.map((line) => (isByStaff(line) ? { ...line, discount: null } : line)));
+}
+
+/** A discount of the whole bill as it is on these lines. It takes no more than they leave. */
+export function orderDiscountOn(
+  lines: readonly DiscountedLine[],
+  discount: AppliedDiscount,
+): AppliedDiscount {
+  const current = discountOn(orderDiscountBase(lines, discount), discount);
+  const left = sumLineNet(lines);
+  return current.amount > left ? { ...current, amount: Math.floor(left) } : current;
+}
+
+export function storedOrderDiscountOn(
+  lines: readonly DiscountedLine[],
+  discount: AppliedDiscount,
+): AppliedDiscount {
+  return asStored(discount, orderDiscountOn(lines, discount), sumLineNet(lines));
 }
 
 /** A tenth of a party's dishes that a superior has allowed isn't the whole price of the one that is left. */

@@ -2,8 +2,7 @@ import type { BatchStatement } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertQuietly, updateQuietly, updateRow } from '@/db/statements';
 import { derivedId, relatedId } from '@/lib/derived-id';
-import { sumLineNet } from '@/lib/money/order-totals';
-import { discountWorth } from '@/lib/order/discount';
+import { discountWorth, orderDiscountBase } from '@/lib/order/discount';
 import { billContent, orderDiscountRow, rowsBehind } from '@/services/order/ground/bill-content';
 import { releaseDiscountStatements } from '@/services/order/price/released-discounts';
 import type { StoredBill } from '@/services/order/ground/stored-bill';
@@ -95,9 +94,12 @@ const fixed = (amount: number) => ({ value_type: 'nominal', value: amount, amoun
 /** Unless both bills have the same one, which then is worth what they have had off. */
 function isSamePercentage(one: DiscountRow, other: DiscountRow, bills: readonly StoredBill[]): boolean {
   const isSame = one.value_type === 'percent' && other.value_type === 'percent' && one.value === other.value;
-  const net = sumLineNet(bills.flatMap((bill) => billContent(bill).items));
   const source = one.promotion_id ? 'promo' : 'manual';
-  const worth = discountWorth(net, { source, value_type: 'percent', value: one.value });
+  const base = orderDiscountBase(
+    bills.flatMap((bill) => billContent(bill).items),
+    { source },
+  );
+  const worth = discountWorth(base, { source, value_type: 'percent', value: one.value });
   return isSame && worth === one.amount + other.amount;
 }
 

@@ -11,10 +11,10 @@ import {
   type SplitPlanEntry,
 } from '@/lib/money/bill-split';
 import { committed } from '@/lib/committed';
-import { calculateOrderTotals, sumLineNet, type OrderTotals } from '@/lib/money/order-totals';
+import { calculateOrderTotals, type OrderTotals } from '@/lib/money/order-totals';
 import { splitNote } from '@/lib/order/bill-notes';
 import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
-import { discountOn } from '@/lib/order/discount';
+import { orderDiscountOn } from '@/lib/order/discount';
 import { splitReason } from '@/lib/order/move-reasons';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
@@ -274,14 +274,14 @@ function divideDiscount(
 ): DividedDiscount {
   if (!discount) return { moved: null, left: null };
   if (discount.value_type === 'percent' && discount.source !== 'voucher') {
-    const share = discountOn(sumLineNet(moved), discount);
-    return { moved: share.amount > 0 ? share : null, left: discountOn(sumLineNet(left), discount) };
+    const share = orderDiscountOn(moved, discount);
+    return { moved: share.amount > 0 ? share : null, left: orderDiscountOn(left, discount) };
   }
   const amount =
     discount.value_type === 'nominal'
       ? discount
       : ({ ...discount, value_type: 'nominal', value: discount.amount } as const);
-  return { moved: null, left: discountOn(sumLineNet(left), amount) };
+  return { moved: null, left: orderDiscountOn(left, amount) };
 }
 
 /** The discount of the whole bill is now one of less, and goes where only gifts are left. */

@@ -4,7 +4,8 @@ import { MADE_PORTIONS_SQL, NOT_YET_MADE_SQL, madePortionsByLine } from '@/db/or
 import { COUNTED_DEPOSIT_SQL } from '@/services/order/ground/deposit';
 import { marks } from '@/db/statements';
 import { discountAmountOf, type CartLine } from '@/lib/order/cart-line';
-import { amountDue, roundRupiah, type PricedLine } from '@/lib/money/order-totals';
+import { amountDue, roundRupiah } from '@/lib/money/order-totals';
+import type { DiscountedLine } from '@/lib/order/discount';
 import { toOwnTime } from '@/lib/server-clock';
 import type { BillDue } from '@/lib/order/unpaid-orders';
 import { belumLunas, type OrderRow } from '@/services/order/ground/order-row';
@@ -190,11 +191,12 @@ async function madeBillsOf(orderIds: readonly string[], read: Query = query): Pr
   );
 }
 
-function madePart(line: CartLine, quantity: number): PricedLine[] {
+function madePart(line: CartLine, quantity: number): DiscountedLine[] {
   if (quantity <= 0) return [];
   if (quantity >= line.quantity) return [line];
-  const amount = Math.floor(((line.discount?.amount ?? 0) * quantity) / line.quantity);
-  return [{ ...line, quantity, discount: { amount } }];
+  const { discount } = line;
+  const amount = Math.floor(((discount?.amount ?? 0) * quantity) / line.quantity);
+  return [{ ...line, quantity, discount: discount && { ...discount, amount } }];
 }
 
 /** What the bill must be limited to, or nothing when the ordinary bill holds. */

@@ -3,9 +3,9 @@ import type { Tables } from '@/db/rows';
 import { marks } from '@/db/statements';
 import type { AppliedDiscount, CartLine, ChosenModifier } from '@/lib/order/cart-line';
 import { groupBy } from '@/lib/group-by';
-import { isByHand, storedDiscountOn } from '@/lib/order/discount';
+import { isByHand, storedOrderDiscountOn, type DiscountedLine } from '@/lib/order/discount';
 import { dishName } from '@/lib/order/dish-name';
-import { sumLineNet, type PricedLine } from '@/lib/money/order-totals';
+import type { PricedLine } from '@/lib/money/order-totals';
 import { toOwnTime } from '@/lib/server-clock';
 import { readLineChildren } from './line-children';
 import type { StoredBill, StoredLine } from './stored-bill';
@@ -68,7 +68,7 @@ export function billContent({
 export async function readBillCosts(
   orderIds: readonly string[],
   read: Query,
-): Promise<Map<string, { items: PricedLine[]; orderDiscount: AppliedDiscount | null }>> {
+): Promise<Map<string, { items: DiscountedLine[]; orderDiscount: AppliedDiscount | null }>> {
   const of = `order_id IN (${marks(orderIds)})`;
   const [rows, discounts] = await Promise.all([
     read<Pick<StoredLine, 'id' | 'order_id' | 'discount_amount'> & PricedLine>(
@@ -78,14 +78,16 @@ export async function readBillCosts(
     ),
     read<Tables['order_discounts']>(`SELECT * FROM order_discounts WHERE ${of} ORDER BY rowid`, orderIds),
   ]);
-  const onLines = new Map(discounts.map((row) => [row.order_item_id, row.amount]));
+  const onLines = new Map(
+    discounts.map((row) => [row.order_item_id, { amount: row.amount, source: sourceOf(row) }]),
+  );
   const rowsOf = groupBy(rows, (row) => row.order_id);
   const discountsOf = groupBy(discounts, (row) => row.order_id);
   return new Map(
     orderIds.map((id) => {
       const items = (rowsOf.get(id) ?? []).map((row) => ({
         ...row,
-        discount: { amount: onLines.get(row.id) ?? row.discount_amount },
+        discount: onLines.get(row.id) ?? { amount: row.discount_amount, source: 'manual' as const },
       }));
       const ordered = orderDiscountRow(discountsOf.get(id) ?? []);
       return [id, { items, orderDiscount: ordered ? discountOfNow(items, ordered) : null }];
@@ -94,8 +96,11 @@ export async function readBillCosts(
 }
 
 /** Dishes that it was reckoned on may have left the bill since, to be paid by themselves. */
-function discountOfNow(items: readonly PricedLine[], row: Tables['order_discounts']): AppliedDiscount | null {
-  const discount = storedDiscountOn(sumLineNet(items), appliedDiscount(row));
+function discountOfNow(
+  items: readonly DiscountedLine[],
+  row: Tables['order_discounts'],
+): AppliedDiscount | null {
+  const discount = storedOrderDiscountOn(items, appliedDiscount(row));
   return discount.amount ? discount : null;
 }
 
@@ -160,8 +165,12 @@ function cartModifier(row: Tables['order_item_modifiers']): ChosenModifier {
   };
 }
 
+function sourceOf(row: Tables['order_discounts']): AppliedDiscount['source'] {
+  return row.voucher_id ? 'voucher' : row.promotion_id ? 'promo' : 'manual';
+}
+
 function appliedDiscount(row: Tables['order_discounts']): AppliedDiscount {
-  const source = row.voucher_id ? 'voucher' : row.promotion_id ? 'promo' : 'manual';
+  const source = sourceOf(row);
   const value_type = row.value_type === 'percent' ? 'percent' : 'nominal';
   const { value, amount, promotion_id, voucher_id, approved_by } = row;
   const names = { manual: 'Diskon', promo: 'Promo', voucher: 'Voucher' };

@@ -1,13 +1,13 @@
 import { groupBy } from '@/lib/group-by';
 import { unitPriceOf } from '@/lib/menu/unit-price';
-import { lineAmount, sumLineNet, type PricedLine } from '@/lib/money/order-totals';
+import { lineAmount, sumLineNet } from '@/lib/money/order-totals';
 import {
   isSavedLine,
   unitPriceWithModifiers,
   type AppliedDiscount,
   type CartLine,
 } from '@/lib/order/cart-line';
-import { discountOn } from '@/lib/order/discount';
+import { discountOn, orderDiscountBase, orderDiscountOn, type DiscountedLine } from '@/lib/order/discount';
 import { raisedLinesApart } from '@/lib/order/raised-lines';
 import { computeBuyXGetY } from '@/services/customers/buy-x-get-y';
 import { applyPromotions, computeOrderPromotion } from '@/services/customers/promo-engine';
@@ -85,11 +85,11 @@ export function priceBill(bill: BillToPrice, offers: Offers, at: Date): PricedBi
 }
 
 /** Some of a bill's dishes, each as it is on the bill. The discount of the whole bill is one of what is there. */
-export function partOfBill<Line extends PricedLine>(
+export function partOfBill<Line extends DiscountedLine>(
   { orderDiscount }: BillContent,
   items: readonly Line[],
 ): { items: readonly Line[]; orderDiscount: AppliedDiscount | null } {
-  return { items, orderDiscount: orderDiscount && discountOn(sumLineNet(items), orderDiscount) };
+  return { items, orderDiscount: orderDiscount && orderDiscountOn(items, orderDiscount) };
 }
 
 type Saved = ReadonlyMap<string, CartLine>;
@@ -199,10 +199,15 @@ function orderDiscountOf(
   offers: Offers,
   at: Date,
 ): AppliedDiscount | null {
-  const left = sumLineNet(items);
   const onBill = (discount: AppliedDiscount) => {
-    const isAsSaved = saved && isSameGift(saved.orderDiscount, discount) && left === sumLineNet(saved.items);
-    return isAsSaved ? { ...discount, amount: saved.orderDiscount!.amount } : discountOn(left, discount);
+    const isAsSaved =
+      saved &&
+      isSameGift(saved.orderDiscount, discount) &&
+      sumLineNet(items) === sumLineNet(saved.items) &&
+      orderDiscountBase(items, discount) === orderDiscountBase(saved.items, discount);
+    return isAsSaved
+      ? { ...discount, amount: saved.orderDiscount!.amount }
+      : orderDiscountOn(items, discount);
   };
   if (current && current.source !== 'promo') return onBill(current);
   const isWanted = ({ promotion_id }: Pick<AppliedDiscount, 'promotion_id'>) =>
@@ -210,13 +215,17 @@ function orderDiscountOf(
   const before = saved?.orderDiscount;
   const kept = before?.source === 'promo' && isWanted(before) ? onBill(before) : null;
   const promotions = offers.promotions.filter(({ id }) => !declined?.has(id));
-  const onLines = new Map(items.flatMap(({ line_id, discount }) => (discount ? [[line_id, discount]] : [])));
-  const best = isAdding
+  const onLines = new Map(
+    items.flatMap(({ line_id, discount }) =>
+      discount && discount.source !== 'manual' ? [[line_id, discount]] : [],
+    ),
+  );
+  const found = isAdding
     ? computeOrderPromotion(promoLines(items, new Map(), offers), onLines, promotions, offers.vouchers, at)
     : null;
-  if (best && best.amount > (kept?.amount ?? 0)) {
-    return { ...best, source: 'promo', voucher_id: null, approved_by: null };
-  }
+  const best =
+    found && orderDiscountOn(items, { ...found, source: 'promo', voucher_id: null, approved_by: null });
+  if (best && best.amount > (kept?.amount ?? 0)) return best;
   return kept?.amount ? kept : null;
 }
 

@@ -57,6 +57,7 @@ test('where stock is short, no guest is shown a code or asked for a share', asyn
   await page.evaluate(async () => {
     const { run } = globalThis.appDatabase;
     await run('UPDATE outlets SET payment_qris = 1, tolak_stok_kurang = 1, stok_offline_ketat = 1');
+    await run("INSERT OR REPLACE INTO app_settings (key, value) VALUES ('feature_recipe_enabled', '1')");
     await run("INSERT INTO inventory_materials (id, name, unit) VALUES ('susu', 'Susu', 'liter')");
     await run(`INSERT INTO item_recipes (id, item_id, material_id, quantity)
       SELECT 'susu-' || id, id, 'susu', 1 FROM menu_items WHERE is_bundle = 0`);

@@ -6,7 +6,7 @@ export type Voucher = Tables['vouchers'];
 
 /** By the business's own clock, whatever zone the tablet is set to. All bounds are included. */
 export function isPromotionActiveAt(promotion: Promotion, at: Date): boolean {
-  return isRunning(promotion, wibClock(at));
+  return Boolean(promotion.is_active) && isPeriod(promotion, wibClock(at));
 }
 
 /** Whether it ran when a portion was ordered. When it was switched off, nobody has noted. */
@@ -20,9 +20,8 @@ export function automaticPromotions(
   vouchers: readonly Voucher[],
   at: Date,
 ): Promotion[] {
-  const clock = wibClock(at);
   const withCode = new Set(vouchers.map((voucher) => voucher.promotion_id));
-  return promotions.filter((promotion) => !withCode.has(promotion.id) && isRunning(promotion, clock));
+  return promotions.filter((promotion) => !withCode.has(promotion.id) && isPromotionActiveAt(promotion, at));
 }
 
 interface WibClock {
@@ -33,10 +32,6 @@ interface WibClock {
 
 function wibClock(at: Date): WibClock {
   return { date: wibDate(at), time: wibTimeHm(at), weekday: wibWeekday(at) };
-}
-
-function isRunning(promotion: Promotion, clock: WibClock): boolean {
-  return Boolean(promotion.is_active) && isPeriod(promotion, clock);
 }
 
 function isPeriod(promotion: Promotion, { date, time, weekday }: WibClock): boolean {

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
-import { isPromotionActiveAt, type Promotion } from '@/services/customers/promo-period';
+import type { Promotion } from '@/services/customers/promo-period';
+import { promotionsGiven } from '@/services/order/price/offers';
 import { useCartStoring } from '@/stores/cart-storing';
 import { useCartStore } from '@/stores/cart.store';
 import { useOffers } from '@/stores/offers.store';
@@ -27,10 +28,7 @@ export function useRunningPromotions(): readonly Promotion[] {
   return running;
 }
 
-function runningNow(): readonly Promotion[] {
-  const now = new Date();
-  return useOffers.getState().promotions.filter((promotion) => isPromotionActiveAt(promotion, now));
-}
+const runningNow = (): readonly Promotion[] => promotionsGiven(useOffers.getState(), new Date());
 
 function isSameList(a: readonly Promotion[], b: readonly Promotion[]): boolean {
   return a.length === b.length && a.every((promotion, index) => promotion === b[index]);

@@ -3,7 +3,8 @@ import type { Tables } from '@/db/rows';
 import { groupBy } from '@/lib/group-by';
 import { listActiveVouchers } from '@/services/customers/active-vouchers';
 import { isExample } from '@/services/customers/examples';
-import type { Promotion, Voucher } from '@/services/customers/promo-period';
+import { isTargetOf } from '@/services/customers/promo-lines';
+import { automaticPromotions, type Promotion, type Voucher } from '@/services/customers/promo-period';
 
 /** What the business asks and gives for its dishes now. */
 export interface Offers {
@@ -46,6 +47,19 @@ export const OFFER_TABLES = [
   'modifier_options',
   'price_level_prices',
 ] as const satisfies readonly (keyof Tables)[];
+
+/** What the cart gives by itself at this moment, for something that is on the menu. */
+export function promotionsGiven({ promotions, vouchers, items }: Offers, at: Date): Promotion[] {
+  const sold = [...items.values()].filter(({ is_active }) => is_active !== 0);
+  return automaticPromotions(promotions, vouchers, at).filter((promotion) => {
+    const { type, get_item_id: gift } = promotion;
+    const isTarget = ({ id: menu_item_id, ...item }: OfferedItem) =>
+      isTargetOf(promotion, { ...item, menu_item_id });
+    const hasGift =
+      type !== 'buy_x_get_y' || sold.some(({ id, jual_pecahan }) => id === gift && !jual_pecahan);
+    return type === 'discount_order' || (hasGift && sold.some(isTarget));
+  });
+}
 
 export async function readOffers(read: Query = query): Promise<Offers> {
   const [promotions, vouchers, items, variants, options, prices] = await Promise.all([

@@ -46,6 +46,17 @@ test('a line hit twice is highlighted twice', () => {
   expect(cart().sorotBaris).toEqual({ lineId: cart().items[0]!.line_id, ke: 2 });
 });
 
+test('what another dish leaves as it was is not drawn again', () => {
+  cart().addItem(coffee);
+  cart().setItemDiscount(cart().items[0]!.line_id, percent(50));
+  cart().setOrderDiscount(percent(10));
+  const { items } = cart();
+  cart().reprice();
+  expect(cart().items).toBe(items);
+  cart().addItem({ ...coffee, notes: 'tanpa gula' });
+  expect(cart().items[0]).toBe(items[0]);
+});
+
 test('a new sale whose last line goes starts anew, exactly as after the bin', () => {
   const given = () => {
     cart().addItem(coffee);

@@ -19,6 +19,7 @@ import type { ResumedOrder } from '@/services/order/bill/resume-order';
 import { priceBill, type BillContent } from '@/services/order/price/price-bill';
 import type { EnteredDebtor } from '@/services/payment/process-payment';
 import type { PriceMember } from '@/services/order/price/sale-rules';
+import { withKnownParts } from './known-parts';
 import { useOffers } from './offers.store';
 
 /** The member whose membership unlocks a price level. */
@@ -367,7 +368,8 @@ const PRICED_BY = ['items', 'orderDiscount', 'priceLevelId', 'loyaltyInfo', 'mem
 
 function pricedNow(cart: Cart): Partial<CartFields> {
   const { savedBill } = cart;
-  const bill = priceBill({ ...cart, saved: savedBill }, useOffers.getState(), new Date());
+  const priced = priceBill({ ...cart, saved: savedBill }, useOffers.getState(), new Date());
+  const bill = withKnownParts(priced, cart);
   return {
     ...bill,
     ...memberBenefits({ ...cart, ...bill }, cart.loyaltyInfo),

@@ -10,7 +10,7 @@ import { changeOrder } from '@/services/order/bill/change-order';
 import { guestsJoinStatement, hasDeposit } from '@/services/order/ground/deposit';
 import { belumLunas, type OrderRow } from '@/services/order/ground/order-row';
 import { assertOrderHeldHere } from '@/services/order/ground/order-holder';
-import { readStoredBill, type StoredBill } from '@/services/order/ground/stored-bill';
+import { readDivisibleBill, type DivisibleBill } from '@/services/order/ground/stored-bill';
 import { assertNotPriceLocked } from '@/services/order/price/tariff';
 import { copyLine, insertLineStatements, moveKitchenMarksStatement, withLines } from './copy-lines';
 import { mergeDiscounts } from './merged-discounts';
@@ -77,11 +77,11 @@ export async function mergeOpenOrders(
   );
 }
 
-type MergedBill = StoredBill & { isInherited: boolean };
+type MergedBill = DivisibleBill & { isInherited: boolean };
 
 async function readMerged(read: Query, orderId: string): Promise<MergedBill> {
   const [bill, { isInherited }] = await Promise.all([
-    readStoredBill(read, orderId),
+    readDivisibleBill(read, orderId),
     readCancellationFacts(read, '', { orderId }),
   ]);
   return { ...bill, isInherited };

@@ -3,7 +3,7 @@ import type { BatchStatement, Query } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { updateRow } from '@/db/statements';
 import { derivedId } from '@/lib/derived-id';
-import { discountAmountOf, isSavedLine } from '@/lib/order/cart-line';
+import { discountAmountOf, isSavedLine, type AppliedDiscount } from '@/lib/order/cart-line';
 import { prepareCostSnapshots, type CostSnapshots } from '@/services/order/price/cost-snapshots';
 import { readMenu } from '@/services/order/ground/menu-facts';
 import { newLineStatements } from '@/services/order/bill/new-lines';
@@ -50,7 +50,8 @@ export function joinedPriceStatements(
   const { price_level_id: priceLevelId, id: orderId } = order;
   const from = bills?.map((lines) => lines.map(({ id }) => id));
   const bill = priceBill({ ...content, saved: content, priceLevelId, joined: from }, offers, new Date(now));
-  const changed = bill.items.filter((line) => !content.items.includes(line));
+  const before = new Map(content.items.map((line) => [line.line_id, line.discount]));
+  const changed = bill.items.filter((line) => !isSameDiscount(line.discount, before.get(line.line_id)));
   return [
     ...changed
       .filter(isSavedLine)
@@ -59,7 +60,7 @@ export function joinedPriceStatements(
         updateRow('order_items', id, { discount_amount: discountAmountOf(discount) }),
         ...discountStatements(orderId, discount, 'discount_item', id),
       ]),
-    ...changed
+    ...bill.items
       .filter((line) => !isSavedLine(line))
       .flatMap((gift) => {
         const context = { orderId, costs, final: false, now };
@@ -74,4 +75,11 @@ export function joinedPriceStatements(
       }),
     updateRow('orders', orderId, orderTotalsColumns(order, bill, outlet)),
   ];
+}
+
+function isSameDiscount(one: AppliedDiscount | null, other: AppliedDiscount | null | undefined): boolean {
+  return (
+    discountAmountOf(one) === discountAmountOf(other) &&
+    (one?.promotion_id ?? null) === (other?.promotion_id ?? null)
+  );
 }

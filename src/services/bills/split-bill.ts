@@ -32,7 +32,12 @@ import {
   pernyataanBuangPotonganBasi,
   releaseDiscountStatements,
 } from '@/services/order/price/released-discounts';
-import { readStoredBill, type StoredBill, type StoredLine } from '@/services/order/ground/stored-bill';
+import {
+  readDivisibleBill,
+  type DivisibleBill,
+  type StoredBill,
+  type StoredLine,
+} from '@/services/order/ground/stored-bill';
 import { assertNotPriceLocked, resolveTariff } from '@/services/order/price/tariff';
 import {
   copyLine,
@@ -120,7 +125,7 @@ export function pratinjauPisahNota(orderId: string, choices: readonly SplitChoic
 export type SplitFacts = Awaited<ReturnType<typeof readSplit>>;
 
 export async function readSplit(read: Query, orderId: string) {
-  const bill = await readStoredBill(read, orderId, 'Nota tidak ditemukan.');
+  const bill = await readDivisibleBill(read, orderId, 'Nota tidak ditemukan.');
   const { outlet_id, table_id } = bill.order;
   const [choosable, outlet, [table = null], { isInherited }, nomor] = await Promise.all([
     bacaBarisPisah(orderId, read),
@@ -145,7 +150,7 @@ export interface Split {
 export interface Divided {
   from: OrderRow;
   /** The new order, as it is stored. */
-  moved: StoredBill;
+  moved: DivisibleBill;
   plan: SplitPlan;
 }
 
@@ -303,7 +308,7 @@ function orderDiscountStatements(
 /** Of a line that is divided, a part stays. */
 function copiesOf(
   line: StoredLine,
-  bill: StoredBill,
+  bill: DivisibleBill,
   { jumlahPindah, nilaiPindah, jumlahSisa, nilaiSisa }: SplitPlanEntry,
   baruId: string,
   now: string,

@@ -12,7 +12,7 @@ import type { CheckoutFlow } from './use-checkout-flow';
 
 /** How the guest pays. Whatever is chosen above it, the way on keeps its place at the foot. */
 export function MoneyPanel({ flow, payButton }: { flow: CheckoutFlow; payButton: ReactNode }) {
-  const { way, checkout, toPay, isStoring, noBalance, step } = flow;
+  const { way, checkout, toPay, isStoring, blocks, step } = flow;
   const { kind: method } = way;
   return (
     <Panel className="flex flex-col gap-3 max-lebar:order-first max-lebar:col-span-full lebar:col-start-3 lebar:row-span-2 lebar:row-start-1! lebar:h-full lebar:overflow-hidden! lebar:padat:gap-2">
@@ -37,7 +37,7 @@ export function MoneyPanel({ flow, payButton }: { flow: CheckoutFlow; payButton:
             />
           )}
           {method === 'credit' && <DebtorFields debtor={checkout.debtor} onChange={checkout.setDebtor} />}
-          {noBalance && <NoBalance why={noBalance} flow={flow} />}
+          {blocks.balance && <NoBalance why={blocks.balance} flow={flow} />}
         </div>
       </div>
       {checkout.error && (!step || step.is === 'pilihan' || step.is === 'sebagian') && (
@@ -49,7 +49,7 @@ export function MoneyPanel({ flow, payButton }: { flow: CheckoutFlow; payButton:
       {/* In low windows beside each other. */}
       <div className="flex flex-col gap-3 empty:hidden lebar:padat:flex-row lebar:padat:items-stretch">
         <div className="empty:hidden max-lebar:ceper:hidden lebar:padat:flex-3 lebar:padat:empty:block">
-          {method && !noBalance && <AmountAtFoot method={method} cash={checkout.cash} due={toPay} />}
+          {method && !blocks.balance && <AmountAtFoot method={method} cash={checkout.cash} due={toPay} />}
         </div>
         <div className="max-lebar:hidden lebar:padat:flex-2">{payButton}</div>
       </div>

@@ -119,18 +119,20 @@ export function useCheckoutFlow() {
   const openConfirmation = (input: PaymentInput, isFromPhone: boolean) =>
     void checkout.ask(input, (agreed) => setStep({ is: 'konfirmasi', isFromPhone, agreed }));
 
-  const noBalance = method === 'saldo' ? balanceBlock(money, orderId !== null) : '';
+  const splitKinds = methods
+    .map(({ kind }) => kind)
+    .filter((kind): kind is SplitPartKind => kind !== 'credit' && kind !== 'saldo');
+  const blocks = {
+    ...splitBlocks({ money, toPay, isLocked, isPartnered, ways: splitKinds.length }),
+    balance: method === 'saldo' ? balanceBlock(money, orderId !== null) : '',
+  };
   const isReady = mayBePaid && checkout.isDepositKnown;
   const canPay =
     isReady &&
     method !== null &&
-    !noBalance &&
+    !blocks.balance &&
     (method !== 'cash' || cash.enough) &&
     (method !== 'credit' || debtor.name.trim() !== '');
-  const splitKinds = methods
-    .map(({ kind }) => kind)
-    .filter((kind): kind is SplitPartKind => kind !== 'credit' && kind !== 'saldo');
-  const blocks = splitBlocks({ money, toPay, isLocked, isPartnered, ways: splitKinds.length });
   const hasQris = splitKinds.includes('qris');
   const openParts = (people: number | null, fromGuests?: GuestPart) =>
     // The first guest's part is taken long before the last one's.
@@ -171,8 +173,6 @@ export function useCheckoutFlow() {
     isPaid,
     isReady,
     canPay,
-    /** Why the member's balance can't pay the bill, or nothing. */
-    noBalance,
     splitKinds,
     blocks,
     step,

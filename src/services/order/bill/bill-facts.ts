@@ -9,7 +9,12 @@ import { readPlace, type BillPlace, type PlaceFacts } from './bill-place';
 import { addedDiscounts, type GivenDiscounts } from '@/services/order/price/discount-approvals';
 import type { ItemCancellation, ItemCancellationRights } from '@/services/order/bill/item-cancellation';
 import type { SaleFacts } from '@/services/order/ground/sale-facts';
-import { readStoredBill, type StoredBill } from '@/services/order/ground/stored-bill';
+import {
+  readPortions,
+  readStoredBill,
+  type DivisibleBill,
+  type StoredBill,
+} from '@/services/order/ground/stored-bill';
 
 /** The cart of a saved bill, as it changes or pays that bill. */
 export interface BillChangeRequest extends Partial<BillPlace> {
@@ -20,7 +25,8 @@ export interface BillChangeRequest extends Partial<BillPlace> {
 }
 
 export interface BillChangeFacts {
-  bill: StoredBill;
+  /** Its portions are read where the cart has fewer of them. */
+  bill: DivisibleBill;
   place: PlaceFacts;
   rights: ItemCancellationRights;
   /** Whether this tablet prints new dishes of a category for the kitchen itself. */
@@ -32,13 +38,20 @@ export async function readBillChange(read: Query, request: BillChangeRequest): P
   const hasNewPortions = items.some(({ quantity, jumlah_tersimpan = 0 }) => quantity > jumlah_tersimpan);
   const approvedBy = pembatalan?.approvedBy;
   const [bill, place, rights, person, printsHere] = await Promise.all([
-    readStoredBill(read, orderId),
+    readChanged(read, orderId, items),
     readPlace(read, orderId, tableId),
     readCancellationFacts(read, userId, { orderId }),
     readPeople(read, [approvedBy]),
     hasNewPortions ? readOwnPaper(read) : () => false,
   ]);
   return { bill, place, rights: { ...rights, approver: person(approvedBy) }, printsHere };
+}
+
+async function readChanged(read: Query, orderId: string, items: readonly CartLine[]): Promise<DivisibleBill> {
+  const bill = await readStoredBill(read, orderId);
+  const wanted = new Map(items.map(({ line_id, quantity }) => [line_id, quantity]));
+  const isReduced = bill.lines.some(({ id, quantity }) => (wanted.get(id) ?? quantity) < quantity);
+  return { ...bill, portions: isReduced ? await readPortions(read, orderId) : [] };
 }
 
 export function wantedPlace({ orderType, tableId = null }: BillChangeRequest): BillPlace | null {

@@ -12,7 +12,7 @@ import { ownApproval } from '@/services/accounts/rights/approval';
 import { cancellingItemsNeedsPin, type CancellationFacts } from '@/services/accounts/rights/order-approval';
 import { PESAN_PERSETUJUAN_TIDAK_SAH, may } from '@/services/accounts/rights/person';
 import { PerluPembatalanBarang, type CancelledLine } from '@/services/order/ground/refusals';
-import type { StoredBill, StoredLine } from '@/services/order/ground/stored-bill';
+import type { DivisibleBill, StoredLine } from '@/services/order/ground/stored-bill';
 import {
   ALASAN_HADIAH_BERKURANG,
   ALASAN_HADIAH_DIBATALKAN,
@@ -121,7 +121,7 @@ export interface CancellationStatements {
 
 /** A cancelled quantity always stands in a row of its own, with its reason and the kitchen's progress. */
 export function cancellationStatements(
-  { order: { id: orderId }, lines, portions }: Pick<StoredBill, 'order' | 'lines' | 'portions'>,
+  { order: { id: orderId }, lines, portions }: Pick<DivisibleBill, 'order' | 'lines' | 'portions'>,
   plan: LineCancellationPlan,
   rights: ItemCancellationRights,
   pembatalan: ItemCancellation | null,

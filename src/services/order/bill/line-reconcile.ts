@@ -21,10 +21,10 @@ import { lineColumns, modifierStatement, newLineStatements, type LineStatements 
 import { discountStatements } from './discount-statements';
 import { pernyataanPotonganDilepas } from '@/services/order/price/released-discounts';
 import { assertCartNotStale } from './stale-cart';
-import type { StoredBill, StoredLine } from '@/services/order/ground/stored-bill';
+import type { DivisibleBill, StoredBill, StoredLine } from '@/services/order/ground/stored-bill';
 
 export interface ReconcileRequest {
-  bill: StoredBill;
+  bill: DivisibleBill;
   items: readonly CartLine[];
   menu: MenuFacts;
   rights: ItemCancellationRights;

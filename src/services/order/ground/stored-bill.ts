@@ -15,8 +15,6 @@ export interface StoredBill {
   order: OrderRow;
   /** In the order in which they were added, cancelled ones too. */
   lines: readonly StoredLine[];
-  /** All rows of the same dishes, also where their portions stand on other bills. */
-  portions: readonly Pick<StoredLine, 'id' | 'quantity'>[];
   modifiers: LineChildren<'order_item_modifiers'>;
   components: LineChildren<'order_item_components'>;
   discounts: readonly Tables['order_discounts'][];
@@ -26,23 +24,43 @@ export interface StoredBill {
   isElsewhere: boolean;
 }
 
+/** A bill of which portions leave: what was ordered of a dish is told by all of its rows, wherever they stand. */
+export interface DivisibleBill extends StoredBill {
+  portions: readonly Pick<StoredLine, 'id' | 'quantity'>[];
+}
+
+export async function readDivisibleBill(
+  read: Query,
+  orderId: string,
+  missing?: string,
+): Promise<DivisibleBill> {
+  const [bill, portions] = await Promise.all([
+    readStoredBill(read, orderId, missing),
+    readPortions(read, orderId),
+  ]);
+  return { ...bill, portions };
+}
+
+export function readPortions(read: Query, orderId: string): Promise<DivisibleBill['portions']> {
+  return read(
+    `SELECT baris.id, baris.quantity FROM order_items AS menu
+     CROSS JOIN order_items AS baris ON ${inFamilySql('baris.id', familySql('menu.id'))} WHERE menu.order_id = ?`,
+    [orderId],
+  );
+}
+
 export async function readStoredBill(
   read: Query,
   orderId: string,
   missing = 'Order tidak ditemukan.',
 ): Promise<StoredBill> {
-  const [[stored], lines, portions, modifiers, components, discounts, [reservation = null], isElsewhere] =
+  const [[stored], lines, modifiers, components, discounts, [reservation = null], isElsewhere] =
     await Promise.all([
       read<OrderRow & { dp: number }>(
         `SELECT o.*, ${COUNTED_DEPOSIT_SQL} AS dp FROM orders AS o WHERE id = ?`,
         [orderId],
       ),
       read<StoredLine>('SELECT * FROM order_items WHERE order_id = ? ORDER BY rowid', [orderId]),
-      read<StoredBill['portions'][number]>(
-        `SELECT baris.id, baris.quantity FROM order_items AS menu
-         CROSS JOIN order_items AS baris ON ${inFamilySql('baris.id', familySql('menu.id'))} WHERE menu.order_id = ?`,
-        [orderId],
-      ),
       readLineChildren('order_item_modifiers', [orderId], read),
       readLineChildren('order_item_components', [orderId], read),
       read<Tables['order_discounts']>('SELECT * FROM order_discounts WHERE order_id = ? ORDER BY rowid', [
@@ -58,7 +76,7 @@ export async function readStoredBill(
   if (!stored) throw new Error(missing);
   const { dp, ...row } = stored;
   const order = belumLunas(row.status) ? { ...row, deposit_amount: dp } : row;
-  return { order, lines, portions, modifiers, components, discounts, reservation, isElsewhere };
+  return { order, lines, modifiers, components, discounts, reservation, isElsewhere };
 }
 
 /** The ids of the cart's lines that equal their stored row: their price stands, whatever the menu says now. */

@@ -155,7 +155,6 @@ test('what was saved costs the same whenever it is opened, and new portions the 
   table.setPrices({ kopi: 20_000, nasi: 30_000 });
   table.offers = { ...table.offers, promotions: [...table.offers.promotions, promotion({ value: 90 })] };
   expect(table.change((items) => [...items]).bill).toEqual(before);
-  expect(table.bill.items[0]).toBe(before.items[0]);
 
   table.offers = { ...table.offers, promotions: [HAPPY, CAKE, TENTH] };
   // The discount of the whole bill is one of what comes later, too.

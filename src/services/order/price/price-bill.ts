@@ -68,19 +68,15 @@ export function priceBill(bill: BillToPrice, offers: Offers, at: Date): PricedBi
     giftItemOf(bill, offers),
   );
   const { lineDiscounts } = given(applyPromotions, withGifts.items);
-  const known = new Map(bill.items.map((line) => [line.line_id, line]));
-  const items = withGifts.items.map((line) => {
-    const discount = lineDiscountOf(line, saved.get(line.line_id), lineDiscounts.get(line.line_id));
-    return unlessSame({ ...line, discount }, known.get(line.line_id));
-  });
-  const isKnown = items.length === bill.items.length && items.every((line, at) => line === bill.items[at]);
-  // Joined bills keep the amounts that they had.
-  const orderDiscount = orderDiscountOf({ ...bill, items }, isAdding && !bill.joined, offers, at);
-  const isSameDiscount = orderDiscount && bill.orderDiscount && isSame(orderDiscount, bill.orderDiscount);
+  const items = withGifts.items.map((line) => ({
+    ...line,
+    discount: lineDiscountOf(line, saved.get(line.line_id), lineDiscounts.get(line.line_id)),
+  }));
   return {
-    items: isKnown ? bill.items : items,
+    items,
     hadiahDitarik: withGifts.hadiahDitarik,
-    orderDiscount: isSameDiscount ? bill.orderDiscount : orderDiscount,
+    // Joined bills keep the amounts that they had.
+    orderDiscount: orderDiscountOf({ ...bill, items }, isAdding && !bill.joined, offers, at),
   };
 }
 
@@ -231,19 +227,4 @@ function orderDiscountOf(
 
 function isSameGift(one: AppliedDiscount | null, other: AppliedDiscount): boolean {
   return one?.source === other.source && one.value_type === other.value_type && one.value === other.value;
-}
-
-/** The known line where nothing about it has changed: whoever shows it needn't draw it again. */
-function unlessSame(line: CartLine, known: CartLine | undefined): CartLine {
-  if (!known) return line;
-  if (line.discount && known.discount && isSame(line.discount, known.discount)) {
-    line.discount = known.discount;
-  }
-  return isSame(line, known) ? known : line;
-}
-
-function isSame<Value extends object>(one: Value, other: Value): boolean {
-  for (const key in one) if (one[key] !== other[key]) return false;
-  for (const key in other) if (!(key in one)) return false;
-  return true;
 }

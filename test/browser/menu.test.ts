@@ -119,6 +119,15 @@ test('a price typed for members is stored, also when the screen is left at once'
   await expect
     .poll(() => page.evaluate(() => appDatabase.query('SELECT price FROM price_level_prices ORDER BY price')))
     .toEqual([{ price: 7000 }, { price: 9000 }]);
+
+  // Once the central server has them, emptying a field is only a way to type another price.
+  await page.evaluate(() => appDatabase.run("UPDATE price_level_prices SET synced_at = '2026-12-29'"));
+  await page.goBack();
+  const price = page.getByLabel('Override Es Teh Manis');
+  await price.fill('');
+  await price.blur();
+  await page.getByText('hanya bisa dihapus di dashboard').waitFor();
+  await expect.poll(() => price.inputValue()).toBe('7.000');
 });
 
 const DOT = Buffer.from(

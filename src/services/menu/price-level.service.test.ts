@@ -8,6 +8,7 @@ import {
   deletePriceLevel,
   listPriceLevelItemPrices,
   listPriceLevels,
+  PESAN_HARGA_DI_PUSAT,
   resetPriceLevelOverrides,
   setPriceLevelItemPrice,
   updatePriceLevel,
@@ -120,4 +121,28 @@ test('an item has one price under a level, or its own', async () => {
   await run('DELETE FROM orders');
   await deletePriceLevel(other, 'u');
   expect(await query('SELECT 1 FROM price_level_prices')).toEqual([]);
+});
+
+test('a price that the central server has stays: only the dashboard can remove it', async () => {
+  const id = await createPriceLevel({ name: 'Anggota' }, 'u');
+  await setPriceLevelItemPrice(id, 'kopi', 15_000);
+  await run("UPDATE price_levels SET synced_at = '2026-12-29'");
+  await run("UPDATE price_level_prices SET synced_at = '2026-12-29'");
+  await setPriceLevelItemPrice(id, 'teh', 7000);
+  await expect(setPriceLevelItemPrice(id, 'kopi', null)).rejects.toThrow(PESAN_HARGA_DI_PUSAT);
+  const shown = async () =>
+    (await listPriceLevelItemPrices(id)).flatMap(({ item_id, override_price, di_pusat }) =>
+      override_price === null ? [] : [[item_id, override_price, di_pusat]],
+    );
+  expect(await shown()).toEqual([
+    ['kopi', 15_000, 1],
+    ['teh', 7000, 0],
+  ]);
+
+  await resetPriceLevelOverrides(id, 'u');
+  expect(await shown()).toEqual([['kopi', 15_000, 1]]);
+  // The owner may say no, and then it sells at its prices again.
+  await deletePriceLevel(id, 'u');
+  expect(await query('SELECT is_active FROM price_levels')).toEqual([{ is_active: 0 }]);
+  expect(await shown()).toEqual([['kopi', 15_000, 1]]);
 });

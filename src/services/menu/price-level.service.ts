@@ -25,7 +25,12 @@ export interface PriceLevelItemPrice {
   base_price: number;
   override_id: string | null;
   override_price: number | null;
+  /** 1 where the central server has the price: only there can it be removed. */
+  di_pusat: number;
 }
+
+/** The central server is never told of a removal, and would bring the price back with its next list. */
+export const PESAN_HARGA_DI_PUSAT = 'Harga yang sudah ada di pusat hanya bisa dihapus di dashboard.';
 
 export const priceLevelsQuery = (outletId: string) =>
   queryOptions({
@@ -112,20 +117,29 @@ export async function deletePriceLevel(id: string, userId: string): Promise<void
 export function listPriceLevelItemPrices(levelId: string): Promise<PriceLevelItemPrice[]> {
   return query(
     `SELECT item.id AS item_id, item.name AS item_name, kategori.name AS category_name, item.base_price,
-       khusus.id AS override_id, khusus.price AS override_price
+       khusus.id AS override_id, khusus.price AS override_price, COALESCE(khusus.di_pusat, 0) AS di_pusat
      FROM menu_items AS item
      LEFT JOIN menu_categories AS kategori ON kategori.id = item.category_id
-     LEFT JOIN (SELECT item_id, price, MAX(id) AS id FROM price_level_prices WHERE level_id = ? GROUP BY item_id)
-       AS khusus ON khusus.item_id = item.id
+     LEFT JOIN (SELECT item_id, price, MAX(id) AS id, COUNT(synced_at) > 0 AS di_pusat FROM price_level_prices
+       WHERE level_id = ? GROUP BY item_id) AS khusus ON khusus.item_id = item.id
      WHERE item.is_active = 1 ORDER BY kategori.sort_order, item.sort_order`,
     [levelId],
   );
 }
 
 /** No price: the item costs its base price again. */
-export function setPriceLevelItemPrice(levelId: string, itemId: string, price: number | null): Promise<void> {
+export async function setPriceLevelItemPrice(
+  levelId: string,
+  itemId: string,
+  price: number | null,
+): Promise<void> {
   const which = 'level_id = ? AND item_id = ?';
   if (price === null) {
+    const known = await getFirst(
+      `SELECT 1 FROM price_level_prices WHERE ${which} AND synced_at IS NOT NULL`,
+      [levelId, itemId],
+    );
+    if (known) throw new Error(PESAN_HARGA_DI_PUSAT);
     return runBatch([
       { statement: `DELETE FROM price_level_prices WHERE ${which}`, values: [levelId, itemId] },
     ]);
@@ -144,6 +158,7 @@ export function setPriceLevelItemPrice(levelId: string, itemId: string, price: n
   ]);
 }
 
+/** All prices but those that only the dashboard can remove. */
 export async function resetPriceLevelOverrides(levelId: string, userId: string): Promise<void> {
   await runBatch([removePrices(levelId)]);
   logMenuChange('price_level_reset_overrides', userId, levelId);
@@ -161,5 +176,9 @@ function onlyDefaultStatement(id: string): BatchStatement {
 }
 
 function removePrices(levelId: string): BatchStatement {
-  return { statement: 'DELETE FROM price_level_prices WHERE level_id = ?', values: [levelId] };
+  return {
+    statement: `DELETE FROM price_level_prices WHERE level_id = ? AND (synced_at IS NULL
+      OR level_id IN (SELECT id FROM price_levels WHERE synced_at IS NULL))`,
+    values: [levelId],
+  };
 }

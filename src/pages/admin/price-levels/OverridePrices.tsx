@@ -19,7 +19,7 @@ const STATES: Record<SaveState, string> = {
 
 /** Every product with its usual price and the one under this level, which is saved while one goes on typing. */
 export function OverridePrices({ prices }: { prices: ReturnType<typeof useOverridePrices> }) {
-  const { items, states, digitsOf, change } = prices;
+  const { items, states, digitsOf, change, leave } = prices;
   const { data: categories = [] } = useQuery(allCategoriesQuery);
   const [categoryId, setCategoryId] = useState('');
   const category = categories.find(({ id }) => id === categoryId);
@@ -52,7 +52,8 @@ export function OverridePrices({ prices }: { prices: ReturnType<typeof useOverri
                   item={item}
                   digits={digitsOf(item)}
                   state={states[item.item_id]}
-                  onChange={(digits) => change(item.item_id, digits)}
+                  onChange={(digits) => change(item, digits)}
+                  onLeave={() => leave(item)}
                 />
               )}
             />
@@ -71,11 +72,13 @@ function PriceRow({
   digits,
   state,
   onChange,
+  onLeave,
 }: {
   item: PriceLevelItemPrice;
   digits: string;
   state: SaveState | undefined;
   onChange: (digits: string) => void;
+  onLeave: () => void;
 }) {
   const { text, tone } = difference(item.base_price, digits);
   return (
@@ -95,6 +98,7 @@ function PriceRow({
           placeholder="Harga default"
           value={digits}
           onChange={onChange}
+          onBlur={onLeave}
         />
         <p
           role="status"

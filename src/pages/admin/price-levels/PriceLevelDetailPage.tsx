@@ -10,11 +10,17 @@ import { Screen } from '@/components/ui/Screen';
 import { EmptyState } from '@/components/ui/StateMessage';
 import { StateTag } from '@/components/ui/StateTag';
 import { TextField } from '@/components/ui/TextField';
+import { showToast } from '@/components/ui/Toast';
 import { ToggleSwitch } from '@/components/ui/ToggleSwitch';
 import { useAct } from '@/components/use-act';
 import { useSave } from '@/components/use-save';
 import { pathOf } from '@/lib/shell/screens';
-import { priceLevelQuery, updatePriceLevel, type PriceLevelRow } from '@/services/menu/price-level.service';
+import {
+  PESAN_HARGA_DI_PUSAT,
+  priceLevelQuery,
+  updatePriceLevel,
+  type PriceLevelRow,
+} from '@/services/menu/price-level.service';
 import { useAuthStore } from '@/stores/auth.store';
 import { OverridePrices } from './OverridePrices';
 import { useOverridePrices } from './use-override-prices';
@@ -49,6 +55,12 @@ function OpenLevel({ level }: { level: PriceLevelRow }) {
   const [open, setOpen] = useState<'nama' | 'reset' | null>(null);
   const close = () => setOpen(null);
   const isDefault = level.is_default === 1;
+  const special = prices.items.data?.filter(({ override_id }) => override_id !== null) ?? [];
+  const central = special.filter(({ di_pusat }) => di_pusat).length;
+  const askReset = () => {
+    if (central > 0 && central === special.length) showToast(PESAN_HARGA_DI_PUSAT, { failed: true });
+    else setOpen('reset');
+  };
   return (
     <Screen
       wide
@@ -77,7 +89,7 @@ function OpenLevel({ level }: { level: PriceLevelRow }) {
             }
           />
         </div>
-        <Button size="sedang" className="text-bahaya" onClick={() => setOpen('reset')}>
+        <Button size="sedang" className="text-bahaya" onClick={askReset}>
           Reset Semua Override
         </Button>
       </Panel>
@@ -87,7 +99,11 @@ function OpenLevel({ level }: { level: PriceLevelRow }) {
         <ConfirmDialog
           danger
           title="Reset semua override?"
-          message="Semua item akan kembali ke harga default."
+          message={
+            central > 0
+              ? `${special.length - central} item akan kembali ke harga default. ${PESAN_HARGA_DI_PUSAT}`
+              : 'Semua item akan kembali ke harga default.'
+          }
           confirmLabel="Ya, reset"
           onConfirm={() => {
             close();

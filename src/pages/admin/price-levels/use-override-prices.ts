@@ -3,6 +3,7 @@ import { useRef, useState } from 'react';
 import { showToast } from '@/components/ui/Toast';
 import { messageOf } from '@/lib/message-of';
 import {
+  PESAN_HARGA_DI_PUSAT,
   priceLevelItemsQuery,
   resetPriceLevelOverrides,
   setPriceLevelItemPrice,
@@ -59,13 +60,20 @@ export function useOverridePrices(levelId: string) {
     states,
     digitsOf: ({ item_id, override_price }: PriceLevelItemPrice) =>
       typed[item_id] ?? (override_price === null ? '' : String(override_price)),
-    change: (itemId: string, digits: string) => {
+    change: ({ item_id: itemId, di_pusat }: PriceLevelItemPrice, digits: string) => {
       setTyped((before) => ({ ...before, [itemId]: digits }));
       clearTimeout(timers.current.get(itemId));
+      // Emptied to be typed anew: whether it is meant to go shows when the field is left.
+      if (di_pusat && digits === '') return;
       timers.current.set(
         itemId,
         setTimeout(() => void save(itemId, digits), SAVE_AFTER_MS),
       );
+    },
+    leave: ({ item_id: itemId, di_pusat }: PriceLevelItemPrice) => {
+      if (!di_pusat || typed[itemId] !== '') return;
+      setTyped((before) => forget(before, itemId));
+      showToast(PESAN_HARGA_DI_PUSAT, { failed: true });
     },
     reset: async (userId: string) => {
       for (const timer of timers.current.values()) clearTimeout(timer);

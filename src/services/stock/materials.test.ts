@@ -218,3 +218,19 @@ test('what two tablets have put on a list is there once, and the category of a m
   await setMaterialUnitActive(kg!.id, false, 'owner');
   expect(await listMaterialUnits()).toHaveLength(7);
 });
+
+test('a material keeps the unit in which its figures are, however that is written', async () => {
+  const id = await createMaterial({ name: 'Gula', unit: 'gram' }, 'owner');
+  const change = (unit: string) => updateMaterial(id, { unit }, 'owner');
+  await change('Kg');
+  await recordStockMutation({ materialId: id, type: 'purchase', quantity: 2, userId: 'owner' });
+  await recordStockMutation({ materialId: id, type: 'spoilage', quantity: -2, userId: 'owner' });
+  await expect(change('gram')).rejects.toThrow('Satuan tetap Kg');
+  await change('kg');
+  expect(await listMaterials()).toMatchObject([{ name: 'Gula', unit: 'kg' }]);
+
+  const cooked = await createMaterial({ name: 'Sirup', unit: 'ml' }, 'owner');
+  await runBatch([insertRow('menu_items', { id: 'teh', name: 'Teh', base_price: 5000 })]);
+  await addRecipeLine('teh', cooked, 20, 'ml', 'pusat');
+  await expect(updateMaterial(cooked, { unit: 'liter' }, 'owner')).rejects.toThrow('Satuan tetap ml');
+});

@@ -7,6 +7,7 @@ import { newId } from '@/lib/uuid';
 import { assertCanEditMaterials } from '@/services/accounts/rights/goods';
 import { logStockChange } from './stock-log';
 import { stockRowStatement } from './stock-movement';
+import { isSameUnit } from './unit-conversions';
 
 export type Material = Tables['inventory_materials'];
 
@@ -21,6 +22,14 @@ export const allMaterialsQuery = queryOptions({
   queryKey: ['materials-all'],
   queryFn: () => listMaterials(true),
 });
+
+/** Why the material keeps its unit; null while nothing is reckoned in it yet. */
+export const materialUnitLockQuery = (id: string) =>
+  queryOptions({
+    queryKey: ['material-unit-lock', id],
+    queryFn: () => findUnitLock(id),
+    enabled: id !== '',
+  });
 
 export function listMaterials(withInactive = false): Promise<Material[]> {
   return query(
@@ -56,11 +65,29 @@ export async function updateMaterial(
   await assertCanEditMaterials(userId);
   const changes = { name, unit, cost, min_stock, category_id };
   if (!hasChanges(changes)) return;
+  const refusal = unit === undefined ? null : await findUnitLock(id, unit);
+  if (refusal) throw new Error(refusal);
   await runBatch([
     updateRow('inventory_materials', id, { ...changes }),
     ...(cost === undefined ? [] : [correctedPriceStatement(id, cost, await resolveOutletId())]),
   ]);
   logStockChange('material_update', userId, id, { patch: JSON.stringify(changes) });
+}
+
+/** Its stock, recipes and conversions are numbers of this unit: 1,000 gram would become 1,000 kg. */
+async function findUnitLock(id: string, wanted?: string): Promise<string | null> {
+  const material = await getFirst<{ unit: string; isUsed: number }>(
+    `SELECT unit, EXISTS (SELECT 1 FROM stock_mutations WHERE outlet_id IN (SELECT id FROM outlets) AND material_id = ?1)
+       OR EXISTS (SELECT 1 FROM outlet_stocks WHERE material_id = ?1 AND quantity <> 0)
+       OR EXISTS (SELECT 1 FROM item_recipes WHERE material_id = ?1 AND quantity > 0 AND dicabut = 0)
+       OR EXISTS (SELECT 1 FROM resep_varian WHERE material_id = ?1)
+       OR EXISTS (SELECT 1 FROM resep_tambahan WHERE material_id = ?1)
+       OR EXISTS (SELECT 1 FROM satuan_konversi WHERE material_id = ?1) AS isUsed
+     FROM inventory_materials WHERE id = ?1`,
+    [id],
+  );
+  if (!material?.isUsed || (wanted !== undefined && isSameUnit(wanted, material.unit))) return null;
+  return `Satuan tetap ${material.unit}, karena stok atau resepnya dihitung dalam ${material.unit}. Untuk satuan lain, buat bahan baru.`;
 }
 
 /** What the outlet has paid last goes before the price that holds everywhere, and would hide a correction. */

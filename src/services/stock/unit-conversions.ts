@@ -56,7 +56,11 @@ export function unitFactor(
   ownUnit: string,
   others: readonly UnitConversion[] = [],
 ): number | null {
-  const name = unitName.trim().toLowerCase();
-  if (!name || ownUnit.trim().toLowerCase() === name) return 1;
-  return others.find(({ nama }) => nama.trim().toLowerCase() === name)?.faktor ?? null;
+  if (!unitName.trim() || isSameUnit(ownUnit, unitName)) return 1;
+  return others.find(({ nama }) => isSameUnit(nama, unitName))?.faktor ?? null;
+}
+
+/** Only written otherwise, as "Kg" and "kg". */
+export function isSameUnit(one: string, other: string): boolean {
+  return one.trim().toLowerCase() === other.trim().toLowerCase();
 }

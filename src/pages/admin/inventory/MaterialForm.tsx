@@ -13,7 +13,13 @@ import {
   materialCategoriesQuery,
   seedMaterialUnitsAndCategories,
 } from '@/services/stock/material-lists';
-import { createMaterial, updateMaterial, type Material } from '@/services/stock/materials';
+import {
+  createMaterial,
+  materialUnitLockQuery,
+  updateMaterial,
+  type Material,
+} from '@/services/stock/materials';
+import { isSameUnit } from '@/services/stock/unit-conversions';
 import { useAuthStore } from '@/stores/auth.store';
 import { UnitsCategoriesDialog } from './UnitsCategoriesDialog';
 
@@ -62,7 +68,10 @@ export function MaterialForm({
     },
     { onDone: onClose },
   );
-  const activeUnits = units.filter((unit) => unit.is_active === 1).map((unit) => unit.name);
+  const { data: unitLock } = useQuery(materialUnitLockQuery(material?.id ?? ''));
+  const activeUnits = units
+    .filter(({ name, is_active: active }) => active === 1 && (!unitLock || isSameUnit(name, initial.unit)))
+    .map(({ name }) => name);
   const isOldUnit = form.unit !== '' && !activeUnits.includes(form.unit);
   return (
     <FormSheet
@@ -84,10 +93,11 @@ export function MaterialForm({
           <SelectField
             label="Satuan"
             className="flex-1"
+            disabled={Boolean(unitLock) && activeUnits.length + Number(isOldUnit) < 2}
             value={form.unit}
             onChange={(unit) => change({ unit })}
             options={[
-              { value: '', label: '— pilih satuan —' },
+              ...(unitLock ? [] : [{ value: '', label: '— pilih satuan —' }]),
               ...(isOldUnit ? [{ value: form.unit, label: `${form.unit} (lama)` }] : []),
               ...activeUnits.map((name) => ({ value: name, label: name })),
             ]}
@@ -96,6 +106,9 @@ export function MaterialForm({
             Kelola daftar
           </Button>
         </div>
+        {unitLock && (
+          <p className="-mt-2 text-label text-tinta-2 tegak:order-1 tegak:col-span-full">{unitLock}</p>
+        )}
         <SelectField
           label="Kategori"
           value={form.categoryId}
@@ -107,9 +120,15 @@ export function MaterialForm({
               .map(({ id, name }) => ({ value: id, label: name })),
           ]}
         />
-        <RupiahInput label="Harga Beli (Rp)" value={form.cost} onChange={(cost) => change({ cost })} />
+        <RupiahInput
+          label="Harga Beli (Rp)"
+          className="tegak:order-2"
+          value={form.cost}
+          onChange={(cost) => change({ cost })}
+        />
         <NumberField
           label="Stok Minimum"
+          className="tegak:order-2"
           placeholder="0"
           unit={form.unit}
           value={form.minimum}

@@ -14,7 +14,7 @@ import { saveBundleComponents } from '@/services/menu/bundles';
 import { modifierLinkStatements } from '@/services/menu/modifiers';
 import { readUser } from '@/services/accounts/session';
 import { saveOrder } from '@/services/order/pay/save-paid';
-import { createStockTransfer } from '@/services/stock/transfer.service';
+import { createStockTransfer, PESAN_TRANSFER_SATU_OUTLET } from '@/services/stock/transfer.service';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { SENDING_STEP } from './push/push.service';
@@ -80,13 +80,18 @@ test('a transfer of stock is taken by the server with all its goods, or waits wi
     insertRow('inventory_materials', { id: 'beras', name: 'Beras', unit: 'kg' }),
     insertRow('outlet_stocks', { id: 's', outlet_id: OUTLET_ID, material_id: 'beras', quantity: 5 }),
   ]);
-  await createStockTransfer({
+  const transfer = {
     fromOutletId: OUTLET_ID,
     toOutletId: 'cabang',
     transferDate: '2026-03-01',
     items: [{ materialId: 'beras', quantity: 2 }],
     userId: await userOf('owner'),
-  });
+  };
+  await expect(createStockTransfer(transfer)).rejects.toThrow(PESAN_TRANSFER_SATU_OUTLET);
+  // Made before the tablet was connected.
+  await runBatch([settingUpsertStatement('sync_server_ready', '0')]);
+  await createStockTransfer(transfer);
+  await runBatch([settingUpsertStatement('sync_server_ready', '1')]);
   const { sync } = server.business;
   sync.overrule = (table) =>
     table === 'stock_transfer_items' ? { status: 'rejected', error: 'Bahan belum dikenal.' } : undefined;

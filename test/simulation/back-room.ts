@@ -109,18 +109,17 @@ const cancelPurchase: Happening = async (cashier) => {
   return `cancelled purchase ${purchase.id}`;
 };
 
-const transfer: Happening = async ({ tablet: { app }, world, counter }) => {
-  const other = await app.getFirst<{ id: string }>('SELECT id FROM outlets WHERE id <> ?', [
-    counter.outlet.id,
-  ]);
-  const id = await app.createStockTransfer({
-    fromOutletId: counter.outlet.id,
-    toOutletId: other!.id,
-    transferDate: app.todayWib(),
-    items: [{ materialId: 'kopi', quantity: 1 + world.random(50) }],
+const giveAway: Happening = async ({ tablet: { app }, world, counter }) => {
+  const quantity = -(1 + world.random(50));
+  const notes = 'Dikirim ke outlet lain';
+  await app.recordStockMutation({
+    materialId: 'kopi',
+    type: 'adjustment',
+    quantity,
+    notes,
     userId: counter.owner,
   });
-  return `gave goods to the other outlet: ${id}`;
+  return `gave ${-quantity} of kopi to another outlet`;
 };
 
 const produce: Happening = async ({ tablet: { app }, world, counter }) => {
@@ -192,7 +191,7 @@ const TASKS = [
   countStock,
   buyGoods,
   cancelPurchase,
-  transfer,
+  giveAway,
   produce,
   cancelProduction,
   meetCustomer,

@@ -116,7 +116,7 @@ export { createMaterial } from '@/services/stock/materials';
 export { createPurchaseOrder } from '@/services/stock/purchases';
 export { createSupplier } from '@/services/stock/suppliers';
 export { addRecipeLine, revokeRecipeLine } from '@/services/stock/recipes';
-export { createStockTransfer } from '@/services/stock/transfer.service';
+export { recordStockMutation } from '@/services/stock/stock';
 export { useActiveShiftStore } from '@/stores/active-shift.store';
 export { useAppStore } from '@/stores/app.store';
 export { useAuthStore } from '@/stores/auth.store';

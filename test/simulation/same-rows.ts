@@ -48,7 +48,7 @@ const OWNERS: Readonly<Record<string, readonly string[]>> = {
   user_permissions: ['user_id'],
 };
 
-/** A tablet that gives goods to another outlet writes there too. */
+/** What a tablet has of outlets that it had before it was connected. */
 const OF_TRANSFERS: readonly string[] = ['outlets', 'outlet_stocks', 'stock_mutations'];
 
 /** Every row that a tablet and the server share says the same on both sides, in all that both know of it. */

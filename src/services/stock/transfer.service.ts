@@ -7,9 +7,14 @@ import { insertQuietly, insertRow, marks } from '@/db/statements';
 import { formatQty, formatQtyUnit } from '@/lib/money/quantity';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
+import { readServerConnection } from '@/services/central/server-connection';
 import { refreshLowStockAlertCount } from './low-stock';
 import { materialCostExpr } from './material-cost';
 import { stockMovementStatements, UNSEEN_QUANTITY } from './stock-movement';
+
+/** To it, another outlet's row is only one that it had before, and the goods would reach nobody. */
+export const PESAN_TRANSFER_SATU_OUTLET =
+  'Tablet ini terhubung ke pusat untuk satu outlet, jadi stok outlet lain tidak bisa diisi dari sini. Catat barang keluar lewat Inventori, dan barang masuk di tablet outlet tujuan.';
 
 export interface StockTransferInput {
   fromOutletId: string;
@@ -69,6 +74,7 @@ export const transferItemsQuery = (transferId: string) =>
  */
 export async function createStockTransfer(input: StockTransferInput): Promise<string> {
   const { fromOutletId, toOutletId, transferDate, userId } = input;
+  if ((await readServerConnection()).tersambung) throw new Error(PESAN_TRANSFER_SATU_OUTLET);
   if (!fromOutletId || !toOutletId) throw new Error('Outlet asal dan tujuan wajib dipilih.');
   if (fromOutletId === toOutletId) throw new Error('Outlet asal dan tujuan tidak boleh sama.');
   if (!/^\d{4}-\d{2}-\d{2}$/.test(transferDate)) throw new Error('Isi tanggalnya.');

@@ -75,13 +75,6 @@ async function produce({ app, counter: { owner: userId, outlet } }: Person): Pro
   });
 }
 
-async function giveAway({ app, counter: { owner: userId, outlet } }: Person): Promise<void> {
-  const other = await app.getFirst<{ id: string }>('SELECT id FROM outlets WHERE id <> ?', [outlet.id]);
-  await app.createStockTransfer({
-    fromOutletId: outlet.id,
-    toOutletId: other!.id,
-    transferDate: app.todayWib(),
-    items: [{ materialId: COFFEE, quantity: 70 }],
-    userId,
-  });
+async function giveAway({ app, counter: { owner: userId } }: Person): Promise<void> {
+  await app.recordStockMutation({ materialId: COFFEE, type: 'adjustment', quantity: -70, userId });
 }

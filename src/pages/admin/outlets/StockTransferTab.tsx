@@ -17,9 +17,10 @@ import {
 } from '@/pages/admin/inventory/material-lines';
 import { MaterialLines } from '@/pages/admin/inventory/MaterialLines';
 import { TabScreen, type TabHead } from '@/pages/admin/TabScreen';
+import { serverConnectedQuery } from '@/services/accounts/staff.queries';
 import { activeOutletsQuery, type OutletRow } from '@/services/settings/outlets.service';
 import { allMaterialsQuery, type Material } from '@/services/stock/materials';
-import { createStockTransfer } from '@/services/stock/transfer.service';
+import { createStockTransfer, PESAN_TRANSFER_SATU_OUTLET } from '@/services/stock/transfer.service';
 import { useAuthStore } from '@/stores/auth.store';
 import { useFormDraft } from '@/stores/drafts.store';
 
@@ -34,19 +35,24 @@ interface TransferForm {
 export function StockTransferTab({ head, onOutlets }: { head: TabHead; onOutlets: () => void }) {
   const outlets = useQuery(activeOutletsQuery);
   const materials = useQuery(allMaterialsQuery);
-  if (outlets.data && outlets.data.length > 1 && materials.data) {
+  const linked = useQuery(serverConnectedQuery);
+  if (linked.data === false && outlets.data && outlets.data.length > 1 && materials.data) {
     return <TransferScreen head={head} outlets={outlets.data} materials={materials.data} />;
   }
   return (
     <TabScreen head={head}>
-      <QueryView query={[outlets, materials]}>
-        {() => (
-          <EmptyState
-            title="Transfer butuh minimal dua outlet aktif."
-            message="Tambahkan outlet dulu di tab Kelola Outlet."
-            action={<Button onClick={onOutlets}>Buka Kelola Outlet</Button>}
-          />
-        )}
+      <QueryView query={[outlets, materials, linked]}>
+        {([, , isLinked]) =>
+          isLinked ? (
+            <EmptyState message={PESAN_TRANSFER_SATU_OUTLET} />
+          ) : (
+            <EmptyState
+              title="Transfer butuh minimal dua outlet aktif."
+              message="Tambahkan outlet dulu di tab Kelola Outlet."
+              action={<Button onClick={onOutlets}>Buka Kelola Outlet</Button>}
+            />
+          )
+        }
       </QueryView>
     </TabScreen>
   );

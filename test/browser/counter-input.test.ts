@@ -74,6 +74,11 @@ test('a keyboard opens the shift, gives a discount and is told the change, and w
   await opening.waitFor({ state: 'detached' });
   await page.evaluate(() => (location.hash = '/shift/open'));
   await expect.poll(() => opening.inputValue()).toBe('100.000');
+  // Without the comma it would be a hundred times as much.
+  await opening.press('End');
+  await opening.pressSequentially(',50');
+  await page.getByText('Rupiah tidak memakai sen.').waitFor();
+  expect(await opening.inputValue()).toBe('100.000');
   const opens = page.getByRole('button', { name: 'Buka Shift', exact: true });
   await expect.poll(() => opens.isEnabled()).toBe(true);
   await opening.press('Enter');

@@ -51,6 +51,8 @@ export function RupiahInput({
   const field = useRef<HTMLInputElement>(null);
   const before = useRef<Before>({ text: '', start: 0, end: 0 });
   const caretAfter = useRef<number | null>(null);
+  /** Until another key or place is touched, digits belong to what can't be taken. */
+  const isBehindComma = useRef(false);
   const [composing, setComposing] = useState<{ text: string; from: string } | null>(null);
   const [, rerender] = useState(0);
   const shown = formatRupiahInput(value);
@@ -78,10 +80,20 @@ export function RupiahInput({
     if ('digits' in edit) onChange(edit.digits);
   };
 
+  const typed = (edit: RupiahEdit, isOneKey = true) => {
+    isBehindComma.current = isOneKey && 'refused' in edit && edit.refused === 'pecahan';
+    apply(edit);
+  };
+
   const finishComposing = ({ value: text, selectionStart }: HTMLInputElement) => {
     if (!composing) return;
     setComposing(null);
-    apply(readTypedRupiah(text, selectionStart ?? text.length, composing.from, shown));
+    typed(
+      readTypedRupiah(text, selectionStart ?? text.length, composing.from, {
+        current: shown,
+        isBehindComma: isBehindComma.current,
+      }),
+    );
   };
 
   return (
@@ -119,14 +131,21 @@ export function RupiahInput({
               if ((event.nativeEvent as InputEvent).isComposing) {
                 const from = composing?.from ?? shown;
                 setComposing({ text, from });
-                const read = readTypedRupiah(text, caret, from, shown);
+                const read = readTypedRupiah(text, caret, from, {
+                  current: shown,
+                  isBehindComma: isBehindComma.current,
+                });
                 if ('digits' in read) onChange(read.digits);
                 return;
               }
               if (composing) return finishComposing(event.target);
               const known =
                 before.current.text === shown ? before.current : { text: shown, start: -1, end: -1 };
-              apply(interpretRupiahEdit(known, text, caret));
+              const { data } = event.nativeEvent as InputEvent;
+              typed(interpretRupiahEdit(known, text, caret, isBehindComma.current), data?.length === 1);
+            }}
+            onPointerDown={() => {
+              isBehindComma.current = false;
             }}
             onCompositionEnd={(event) => finishComposing(event.currentTarget)}
             onPaste={(event) => {
@@ -151,6 +170,7 @@ export function RupiahInput({
               const element = event.currentTarget;
               const { selectionStart: start, selectionEnd: end } = element;
               element.setCustomValidity('');
+              if (/^(Backspace|Delete|Arrow|Home|End)/.test(event.key)) isBehindComma.current = false;
               const modified = event.ctrlKey || event.altKey || event.metaKey || event.shiftKey;
               if (event.defaultPrevented || modified || start === null || start !== end) return;
               const at = caretSkipOverDot(event.key, element.value, start);
@@ -159,6 +179,7 @@ export function RupiahInput({
             onBlur={(event) => {
               finishComposing(event.currentTarget);
               event.currentTarget.setCustomValidity('');
+              isBehindComma.current = false;
               onBlur?.(event);
             }}
           />

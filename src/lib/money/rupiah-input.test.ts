@@ -64,7 +64,15 @@ test.each([
 
 test('a digit composed before a lone zero replaces it, and is reported once', () => {
   expect(readTypedRupiah('70', 1, '0')).toEqual({ digits: '7', caret: 1 });
-  expect(readTypedRupiah('70', 1, '0', '7')).toEqual({ caret: 1 });
+  expect(readTypedRupiah('70', 1, '0', { current: '7' })).toEqual({ caret: 1 });
+});
+
+test('a typed comma is refused with the digits behind it, also while text is composed', () => {
+  const refused = { refused: 'pecahan' };
+  expect(interpretRupiahEdit(at('17', 2), '17,', 3)).toEqual(refused);
+  expect(interpretRupiahEdit(at('17', 2), '175', 3, true)).toEqual(refused);
+  expect(interpretRupiahEdit(at('17', 2), '1', 1, true)).toEqual({ digits: '1', caret: 1 });
+  expect(readTypedRupiah('17,5', 4, '', { current: '17' })).toEqual(refused);
 });
 
 test('pasting goes over the whole number or after it, never into it', () => {

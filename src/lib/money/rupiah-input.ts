@@ -63,11 +63,17 @@ export function pastePositionRefusal({ text, start, end }: Before): RupiahRefusa
   return start === end ? 'bukan_di_akhir' : 'sebagian';
 }
 
-/** What one change of the field's text means. */
-export function interpretRupiahEdit(before: Before, text: string, caret: number): RupiahEdit {
+/** What one change of the field's text means. `isBehindComma`: the last key was one, or a digit behind one. */
+export function interpretRupiahEdit(
+  before: Before,
+  text: string,
+  caret: number,
+  isBehindComma = false,
+): RupiahEdit {
+  const typed = () => readTypedRupiah(text, caret, before.text, { isBehindComma });
   const inserted = insertedAtSelection(before, text);
   if (inserted !== null) {
-    if (inserted.length <= 1 || /^0+$/.test(inserted)) return readTypedRupiah(text, caret, before.text);
+    if (inserted.length <= 1 || /^0+$/.test(inserted)) return typed();
     const refused = pastePositionRefusal(before);
     return refused ? { refused } : replaceValue(parsePastedRupiah(inserted));
   }
@@ -75,7 +81,7 @@ export function interpretRupiahEdit(before: Before, text: string, caret: number)
   const occupied = before.text !== '' && before.text !== '0';
   if (/^\d{2,}$/.test(middle) && !/^0+$/.test(middle) && occupied) return { refused: 'tidak_jelas' };
   if (middle.length > 1 && /\D/.test(middle)) return replaceValue(pickInsertedNumber(middle, text));
-  return readTypedRupiah(text, caret, before.text);
+  return typed();
 }
 
 /** Ordinary typing and deleting. While text is composed, `current` is what has been reported meanwhile. */
@@ -83,8 +89,11 @@ export function readTypedRupiah(
   typed: string,
   typedCaret: number,
   before: string,
-  current = before,
+  { current = before, isBehindComma = false } = {},
 ): RupiahEdit {
+  const added = changedMiddle(before, typed);
+  // Without its comma, 17,5 would be ten times as much.
+  if (added.includes(',') || (isBehindComma && /\d/.test(added))) return { refused: 'pecahan' };
   let text = typed;
   let caret = typedCaret;
   // A digit typed in front of a lone zero takes its place.

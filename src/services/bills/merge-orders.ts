@@ -7,6 +7,7 @@ import { portionId } from '@/lib/order/portion-id';
 import { readCancellationFacts } from '@/services/accounts/rights/order-approval';
 import { adoptOrderForKitchen } from '@/services/kitchen/adoption';
 import { changeOrder } from '@/services/order/bill/change-order';
+import { AMOUNTS, NO_AMOUNTS } from '@/services/order/bill/totals-columns';
 import { guestsJoinStatement, hasDeposit } from '@/services/order/ground/deposit';
 import { belumLunas, type OrderRow } from '@/services/order/ground/order-row';
 import { assertOrderHeldHere } from '@/services/order/ground/order-holder';
@@ -16,17 +17,6 @@ import { copyLine, insertLineStatements, moveKitchenMarksStatement, withLines } 
 import { mergeDiscounts } from './merged-discounts';
 import { joinedPriceStatements, readJoinedPrice } from './price-joined';
 import { divide, readSplit, type Divided, type Split } from './split-bill';
-
-const AMOUNTS = [
-  'subtotal',
-  'discount_amount',
-  'loyalty_discount_amount',
-  'delivery_fee',
-  'service_charge_amount',
-  'tax_amount',
-  'rounding_amount',
-  'total',
-] as const;
 
 /** What joins an order besides whole ones. */
 interface Merging {
@@ -145,7 +135,7 @@ function merge(
       updateRow('orders', sourceId, {
         status: 'cancelled',
         void_reason: reason,
-        ...Object.fromEntries(AMOUNTS.map((column) => [column, 0])),
+        ...NO_AMOUNTS,
       }),
       updateRow('orders', target.order.id, changes),
       guestsJoinStatement(sourceId, target.order.id),

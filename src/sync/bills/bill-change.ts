@@ -2,9 +2,10 @@ import { ALREADY_MOVED } from '@/lib/order/move-reasons';
 import type { Tables } from '@/db/rows';
 import { textOf } from '@/lib/parse-object';
 import type { readStates } from '@/services/order/bill/change-order';
+import { NO_AMOUNTS } from '@/services/order/bill/totals-columns';
 import type { PulledRow } from '@/sync/ground/statement';
 import { isCalledOff, isUnpaid, type BillCopy } from './bill-copy';
-import { isTwinBill } from './line-reasons';
+import { isMoved, isTwinBill } from './line-reasons';
 import type { Portion } from './portions';
 import type { ToldBill } from './told-bills';
 
@@ -47,10 +48,16 @@ export function changeLine(
   if (!change) return;
   const lines = change.now.lines.map((one) => (one.id === line.id ? { ...one, ...changed } : one));
   const isEmpty = lines.every(isCalledOff);
+  const stood = new Set(change.before.lines.filter((one) => !isCalledOff(one)).map((one) => one.id));
+  const haveMoved = lines.every((one) => isMoved(one) || !stood.has(one.id));
   const { status, void_reason } = change.now.order;
   const ended =
     isEmpty && isUnpaid(change.now.order)
-      ? { status: 'cancelled', void_reason: textOf(changed.cancel_reason) || ALREADY_MOVED }
+      ? {
+          status: 'cancelled',
+          void_reason: textOf(changed.cancel_reason) || ALREADY_MOVED,
+          ...(haveMoved ? NO_AMOUNTS : {}),
+        }
       : !isEmpty && isTwinBill(change.now.order)
         ? { status: 'open', void_reason: null }
         : { status, void_reason };

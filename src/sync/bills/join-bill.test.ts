@@ -3,7 +3,7 @@ import { textOf } from '@/lib/parse-object';
 import { newId } from '@/lib/uuid';
 import { newPortionId, portionId } from '@/lib/order/portion-id';
 import type { PulledRow } from '@/sync/ground/statement';
-import type { BillChange, BillsHere } from './bill-change';
+import { changeLine, type BillChange, type BillsHere } from './bill-change';
 import { factsOf, isCalledOff, type BillCopy } from './bill-copy';
 import { billNotices } from './bill-notices';
 import { joinBill } from './join-bill';
@@ -589,4 +589,15 @@ test('of a dish that was made once, the portion that is paid is made, though the
   settlePortions(changes, facts, {});
   const [paid, left] = ['nota', 'nota-2'].map((id) => changes.get(id)!.now.lines.at(-1)!);
   expect([paid!.status, left!.cancel_reason]).toEqual(['ready', off.cancel_reason]);
+});
+
+test.each<[string, PulledRow, PulledRow, number]>([
+  ['had moved is no loss', moved, twin, 0],
+  ['were called off is one', moved, off, 20_000],
+  ['had moved, but for one that was off before, is none either', off, twin, 0],
+])('a bill that ends since its dishes %s', (_, rice, tea, total) => {
+  const bill = copy({ total: 20_000 }, dish(RICE, rice), dish(TEA));
+  const changes = new Map<string, BillChange>();
+  changeLine({ line: bill.lines[1]!, order: bill.order }, tea, changes, new Map([['nota', bill]]));
+  expect(changes.get('nota')!.now.order).toMatchObject({ status: 'cancelled', total });
 });

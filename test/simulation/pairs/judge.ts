@@ -100,10 +100,17 @@ function faultsOn(hand: Hand, book: Book, told: Told): string[] {
     [hand.bills.budi, book.tableId],
   );
   if (book.tableId && place !== undefined) faults.push(`Budi sits at ${textOf(place)}`);
+  const lost = Number(database.selectValue(MOVED_AMOUNT_SQL) ?? 0);
+  if (lost !== 0) faults.push(`${lost} count as lost, though all of it has only moved`);
   const waiting = unsent.filter((id) => !isRefused(id));
   if (waiting.length > 0) faults.push(`${waiting.length} are unsent`);
   return faults;
 }
+
+/** As the report of what was called off adds them up, though nobody has called anything off on these bills. */
+const MOVED_AMOUNT_SQL = `SELECT SUM(total) FROM orders WHERE status = 'cancelled' AND NOT EXISTS (
+  SELECT 1 FROM order_items WHERE order_id = orders.id AND NOT (cancelled = 1
+    AND (cancel_reason LIKE 'Dipisah ke %' OR cancel_reason LIKE 'Digabung ke %' OR cancel_reason = 'Sudah ada di nota lain')))`;
 
 /** How many of a dish stand on unpaid and on paid bills. Rent is counted in rupiah. */
 function portionsOn({ tablet: { database } }: Hand) {

@@ -4,14 +4,15 @@ import type { Kitchen } from './kitchen';
 interface BudisBill {
   number: string;
   status: string;
-  /** Where he sits, if at a table. */
+  /** Where he sits, if at a table. Who plays is served there. */
   place: string | null;
   hasJoinedAni: number;
   anisNumber: string;
   anisTable: string | null;
 }
 
-const BILL_SQL = `SELECT orders.local_order_number AS number, orders.status, 'Meja ' || table_number AS place,
+const BILL_SQL = `SELECT orders.local_order_number AS number, orders.status,
+    COALESCE(orders.arena_meja, 'Meja ' || table_number) AS place,
     orders.void_reason = 'Digabung ke nota ' || ani.local_order_number AS hasJoinedAni,
     ani.local_order_number AS anisNumber, ani.table_id AS anisTable
   FROM orders JOIN orders AS ani ON ani.id = ?

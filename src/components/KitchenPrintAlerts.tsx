@@ -1,6 +1,6 @@
 import { X } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import { hintFor, summaryOf, titleOf } from './kitchen-alert-texts';
+import { hintFor, summaryOf, alertTitle } from './kitchen-alert-texts';
 import { useAppStore } from '@/stores/app.store';
 import { useKitchenPrintStore, type KitchenPrintAlertEntry } from '@/stores/kitchen-print.store';
 import { closeStaleOrderNotices } from '@/stores/order-alerts';
@@ -102,7 +102,7 @@ function Alert({ entry }: { entry: KitchenPrintAlertEntry }) {
   return (
     <Notice tone={info ? 'baik' : 'bahaya'} action={null}>
       <div className="flex items-start gap-2 text-tinta">
-        <p className="min-w-0 flex-1 font-tebal">{titleOf(entry)}</p>
+        <p className="min-w-0 flex-1 font-tebal">{alertTitle(entry)}</p>
         <IconButton
           label="Tutup"
           icon={<X />}

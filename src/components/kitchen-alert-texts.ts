@@ -1,6 +1,6 @@
 import type { KitchenPrintAlertEntry } from '@/stores/kitchen-print.store';
 
-export function titleOf(entry: KitchenPrintAlertEntry): string {
+export function alertTitle(entry: KitchenPrintAlertEntry): string {
   const { judul, kabar, hanyaLabel, nomor } = entry;
   if (judul) return judul;
   const what = kabar ? 'Kabar pesanan' : hanyaLabel ? 'Label pesanan' : 'Pesanan';

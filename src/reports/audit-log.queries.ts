@@ -1,5 +1,5 @@
 import { keepPreviousData, queryOptions } from '@tanstack/react-query';
-import { isHistoryPerShift, listAuditUsers, readAuditPage, type AuditRequest } from './audit-log';
+import { isHistoryPerShift, readAuditPage, type AuditRequest } from './audit-log';
 
 export const auditPageQuery = (request: AuditRequest & { page: number }) =>
   queryOptions({
@@ -8,11 +8,6 @@ export const auditPageQuery = (request: AuditRequest & { page: number }) =>
     // The old page stays until the next one is read.
     placeholderData: keepPreviousData,
   });
-
-export const auditUsersQuery = queryOptions({
-  queryKey: ['audit-log-users'],
-  queryFn: listAuditUsers,
-});
 
 export const historyPerShiftQuery = (outletId: string) =>
   queryOptions({

@@ -5,9 +5,8 @@ import {
   type AuditFilter,
   type ReadEntry,
 } from '@/db/audit';
-import { getFirst, query } from '@/db/database';
+import { getFirst } from '@/db/database';
 import { muatPelakuStaf, requireRight } from '@/services/accounts/rights/person';
-import type { Tables } from '@/db/rows';
 import { cutRangeAtOpenDrawer } from '@/lib/cash/blind-count';
 import {
   canExportData,
@@ -46,10 +45,6 @@ export function countAuditPages(total: number): number {
 export async function exportAuditLog(request: AuditRequest): Promise<string> {
   await requireRight(request.viewerId, canExportData, PESAN_TANPA_HAK_EKSPOR);
   return exportAuditLogCsv(await allowedFilter(request));
-}
-
-export function listAuditUsers(): Promise<Pick<Tables['users'], 'id' | 'name'>[]> {
-  return query('SELECT id, name FROM users WHERE is_active = 1 ORDER BY name');
 }
 
 /** Whether the outlet shows cashiers and waiters only what they did themselves. */

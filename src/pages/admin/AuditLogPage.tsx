@@ -9,8 +9,8 @@ import { Screen } from '@/components/ui/Screen';
 import { SelectField } from '@/components/ui/SelectField';
 import { auditCategoryLabel } from '@/lib/audit-labels';
 import { formatDateTime, formatDay } from '@/lib/time';
-import { auditUsersQuery } from '@/reports/audit-log.queries';
 import { AUDIT_CATEGORY_CHOICES } from '@/reports/audit-log';
+import { activeUsersQuery } from '@/services/cash/shift.queries';
 import { useCanExportData } from '@/stores/hak-akses';
 import { AuditEntries } from './audit-log/AuditEntries';
 import { useAuditLog, type AuditChoices } from './audit-log/use-audit-log';
@@ -84,7 +84,7 @@ function LogFilters({
   lockedTo: string | null;
   onChange: (changes: Partial<AuditChoices>) => void;
 }) {
-  const users = useQuery(auditUsersQuery);
+  const users = useQuery(activeUsersQuery);
   const userOptions = [ALL, ...(users.data ?? []).map(({ id, name }) => ({ value: id, label: name }))];
   return (
     <Filters

@@ -14,7 +14,7 @@ import type { OrderRow } from '@/services/order/ground/order-row';
 import { readUnpaidOrders } from './bill-orders';
 import { assertBillsUnpaid } from './central-check';
 import {
-  joinBill,
+  mergeIntoBill,
   openOrdersOfChoice,
   partOf,
   readOrders,
@@ -110,7 +110,7 @@ export async function gabungArenaKeArena(
       'Meja ini belum punya bill untuk menampung. Tambah pesanan meja ini dulu, atau gabungkan saat membayar lewat Gabung di layar bayar.',
     );
   }
-  return joinBill({ orderIds: own.map(({ id }) => id) }, choice, userId);
+  return mergeIntoBill({ orderIds: own.map(({ id }) => id) }, choice, userId);
 }
 
 export interface CafeSessionLine {

@@ -14,7 +14,7 @@ import {
   ringkasKafePerSesi,
 } from './arena-bills';
 import { satukanTagihan } from './bill-orders';
-import { gabungBillSemua, joinBill, type BillMergeChoice } from './merge-bills';
+import { gabungBillSemua, mergeIntoBill, type BillMergeChoice } from './merge-bills';
 import { daftarOpenBill } from './open-bills';
 
 let counter: Counter;
@@ -59,7 +59,7 @@ test('a dish that moves to another bill leaves the delivery fee with the rest', 
     await openBill([2], 'delivery_fee = 9000, total = total + 9000'),
   ];
   const before = await query<{ total: number }>('SELECT SUM(total) AS total FROM orders');
-  await joinBill((await choiceOf(target)).kartu, await choiceOf(source, 1), counter.owner);
+  await mergeIntoBill((await choiceOf(target)).kartu, await choiceOf(source, 1), counter.owner);
   expect(await query('SELECT SUM(total) AS total FROM orders')).toEqual(before);
   const fees = await query('SELECT id FROM orders WHERE delivery_fee > 0');
   expect(fees).toEqual([{ id: source }]);
@@ -68,7 +68,7 @@ test('a dish that moves to another bill leaves the delivery fee with the rest', 
 test('some dishes move to another bill; picking all of them moves the bill', async () => {
   const [target, source] = [await openBill([1]), await openBill([3, 1])];
   const card = (await choiceOf(target)).kartu;
-  await joinBill(card, await choiceOf(source, 2), counter.owner);
+  await mergeIntoBill(card, await choiceOf(source, 2), counter.owner);
   expect([await portions(target), await portions(source)]).toEqual([
     [1, 2],
     [1, 1],
@@ -82,7 +82,7 @@ test('some dishes move to another bill; picking all of them moves the bill', asy
     [source],
   );
   const choice = { ...(await choiceOf(source, 1)), pilihan: rest.map(({ id }) => ({ id, jumlah: 1 })) };
-  await joinBill(card, choice, counter.owner);
+  await mergeIntoBill(card, choice, counter.owner);
   expect(await statusOf(source)).toEqual({ status: 'cancelled' });
 });
 
@@ -115,7 +115,7 @@ test('the kitchen hears of each bill that moves, and of which dishes', async () 
   const part = await choiceOf(divided, 1);
   const card = (await choiceOf(target)).kartu;
   const otherOrderId = expect.any(String);
-  expect(await hears(() => joinBill(card, part, userId))).toMatchObject([
+  expect(await hears(() => mergeIntoBill(card, part, userId))).toMatchObject([
     { kind: 'divided', orderId: divided, otherOrderId },
     { kind: 'merged', orderId: otherOrderId, otherOrderId: target, dishesFrom: divided },
   ]);
@@ -156,11 +156,11 @@ test.each<[string, number[]]>([
   // What comes last fails: the order whose dishes have just been copied can't be closed.
   await run(`CREATE TRIGGER rusak BEFORE UPDATE OF status ON orders WHEN NEW.status = 'cancelled' AND OLD.id <> '${own}'
     BEGIN SELECT RAISE(ABORT, 'rusak'); END`);
-  await expect(joinBill(card, choice, counter.owner)).rejects.toThrow('rusak');
+  await expect(mergeIntoBill(card, choice, counter.owner)).rejects.toThrow('rusak');
   expect(await stored()).toEqual(before);
 
   await run('DROP TRIGGER rusak');
-  await joinBill(card, choice, counter.owner);
+  await mergeIntoBill(card, choice, counter.owner);
   expect(await portions(target)).toEqual(picked.length > 0 ? [1, 2, 1] : [1, 2, 3, 1]);
 });
 

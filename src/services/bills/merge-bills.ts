@@ -103,14 +103,14 @@ export async function gabungBillSebagian(
 }
 
 /** The whole bill or the chosen dishes, into another bill whose orders become one for it. */
-export async function joinBill(
+export async function mergeIntoBill(
   target: Pick<OpenBillCard, 'orderIds'>,
   choice: BillMergeChoice,
   userId: string,
 ): Promise<MergedOrder[]> {
   const [first, ...own] = await notaUntukDisatukan(target.orderIds[0]!);
   if (!first) throw new Error(PESAN_TUJUAN_TUTUP);
-  return joinOrder(
+  return mergeIntoOrder(
     first.id,
     choice,
     userId,
@@ -119,7 +119,7 @@ export async function joinBill(
 }
 
 /** The same into one certain order, which is being paid. */
-export async function joinOrder(
+export async function mergeIntoOrder(
   targetId: string,
   choice: BillMergeChoice,
   userId: string,

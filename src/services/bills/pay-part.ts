@@ -12,7 +12,7 @@ export async function bayarSebagian(
   choices: readonly SplitChoice[],
   userId: string,
 ): Promise<{ bayarId: string; sisaId: string | null }> {
-  const part = partOf(await bacaBarisPisah(orderId), choices);
+  const part = partToPay(await bacaBarisPisah(orderId), choices);
   if (!part) return { bayarId: orderId, sisaId: null };
   await assertDishesUnpaid(
     orderId,
@@ -45,7 +45,7 @@ export async function pratinjauBayarSebagian(
   orderId: string,
   choices: readonly SplitChoice[],
 ): Promise<PartPreview | null> {
-  const part = partOf(await bacaBarisPisah(orderId), choices);
+  const part = partToPay(await bacaBarisPisah(orderId), choices);
   if (!part) return null;
   const { whole, moved, left, discount } = await pratinjauPisahNota(orderId, part.moved);
   const [now, later] = part.isRest ? [left, moved] : [moved, left];
@@ -53,7 +53,7 @@ export async function pratinjauBayarSebagian(
 }
 
 /** What leaves the bill: the ticked dishes, or the others; nothing where everything is ticked. */
-function partOf(
+function partToPay(
   lines: readonly SplitLine[],
   choices: readonly SplitChoice[],
 ): { moved: SplitChoice[]; isRest: boolean } | null {

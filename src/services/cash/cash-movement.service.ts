@@ -80,7 +80,7 @@ export function listCashMutations(shiftId: string): Promise<CashMovement[]> {
   ]);
 }
 
-/** Whom a loan can be given to: staff of every outlet. */
+/** Staff of every outlet. */
 export function listActiveUsers(): Promise<Pick<Tables['users'], 'id' | 'name'>[]> {
   return query('SELECT id, name FROM users WHERE is_active = 1 ORDER BY name COLLATE NOCASE');
 }

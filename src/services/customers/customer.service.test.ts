@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { customerNameSql } from '@/db/customer-name';
 import { query, run, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertRow } from '@/db/statements';
@@ -6,7 +7,7 @@ import { customerMatchesSearch } from '@/lib/people/customer-rules';
 import { addAccount } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
 import { writtenBy } from '#test/written';
-import { customerNameSql, findActiveCustomer, listCustomers, saveCustomer } from './customer.service';
+import { findActiveCustomer, listCustomers, saveCustomer } from './customer.service';
 
 const OUTLET = 'outlet';
 const ratna = {

@@ -133,11 +133,6 @@ export async function saveCustomer(request: SaveCustomerRequest): Promise<string
   return id;
 }
 
-/** The customer's name as it is now, for a row that also keeps the name of its day. */
-export function customerNameSql(alias: string): string {
-  return `COALESCE((SELECT name FROM customers WHERE id = ${alias}.customer_id), ${alias}.customer_name)`;
-}
-
 export async function assertUserActive(userId: string): Promise<void> {
   const user = await getFirst('SELECT 1 FROM users WHERE id = ? AND is_active = 1', [userId]);
   if (!user) throw new Error('Akun Anda tidak aktif. Masuk ulang lalu coba lagi.');

@@ -90,7 +90,7 @@ async function chargeAndStore(sale: PromoteToPaidRequest, choice: BalanceChoice)
     if ((await readBalance(choice)) < before - jumlah) throw new Error(CHARGED_AGAIN);
     await promoteOpenOrderToPaid(sale);
   } catch (error) {
-    if (isRefused(error) && (await isUntouched(charge))) {
+    if (isNo(error) && (await isUntouched(charge))) {
       await forget(orderId);
       throw error;
     }
@@ -98,7 +98,7 @@ async function chargeAndStore(sale: PromoteToPaidRequest, choice: BalanceChoice)
       noteCharge('saldo_member_perlu_dicek', orderId, userId);
       throw stillCharged(error);
     });
-    if (!isRefused(error)) throw error;
+    if (!isNo(error)) throw error;
     await forget(orderId);
     throw isGivenBack ? new Error(CHARGED_AGAIN, { cause: error }) : error;
   }
@@ -143,7 +143,7 @@ async function endCharge(orderId: string): Promise<boolean> {
       const hasNothing = isNothing || (await isUntouched(charge));
       // A charge on a slow way may still arrive, so the question comes again while the bill is open.
       if (isOpen && hasNothing) return false;
-      if (isOpen || !isRefused(error)) throw error;
+      if (isOpen || !isNo(error)) throw error;
       if (!hasNothing) noteCharge('saldo_member_perlu_dicek', orderId, userId);
     }
   } else if (isElsewhere) {
@@ -168,7 +168,7 @@ async function readBill(orderId: string) {
 }
 
 /** The server has said no: nothing has changed there. */
-function isRefused(error: unknown): boolean {
+function isNo(error: unknown): boolean {
   return error instanceof GalatMeja && error.status !== 0 && error.status < 500;
 }
 

@@ -98,7 +98,7 @@ function BillList({
               {cards.map((card) => (
                 <ListRow
                   key={card.kunci}
-                  title={titleOf(card)}
+                  title={billTitle(card)}
                   tag={
                     isTheirs(card) && (
                       <StateTag state="baik" sign={false}>
@@ -148,7 +148,7 @@ function ChosenBill({
     <div className="flex flex-col gap-3">
       <div className="flex items-center gap-3 rounded-tombol bg-baki py-1 pl-3">
         <div className="min-w-0 flex-1">
-          <p className="font-tebal wrap-anywhere">{titleOf(card)}</p>
+          <p className="font-tebal wrap-anywhere">{billTitle(card)}</p>
           <p className="text-label text-tinta-2">{billPlaceLabels(card, table).join(' · ')}</p>
         </div>
         <BillAmount bill={card} />
@@ -205,7 +205,7 @@ export function isChoiceComplete(choice: BillMergeChoice | null): choice is Bill
   return choice !== null && (choice.cara === 'semua' || choice.pilihan.length > 0);
 }
 
-function titleOf(card: OpenBillCard): string {
+function billTitle(card: OpenBillCard): string {
   const name = billDisplayName(card);
   return card.kode && card.kode !== name ? `${card.kode} · ${name}` : name;
 }

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { tampilDiOpenBill, type OpenBillCard } from '@/lib/order/open-bill';
 import { BillPicker, useAllBills } from '@/pages/kasir/open-bill/BillPicker';
 import { DishesToMerge } from '@/pages/kasir/open-bill/DishesToMerge';
-import { joinOrder } from '@/services/bills/merge-bills';
+import { mergeIntoOrder } from '@/services/bills/merge-bills';
 import { loadBill } from './load-bill';
 
 /** Another guest's bill is paid with this one, as a whole or in part. */
@@ -33,7 +33,7 @@ export function MergeBillSheet({ orderId, onClose }: { orderId: string; onClose:
       }}
       merge={async (choice, userId) => {
         try {
-          await joinOrder(orderId, choice, userId);
+          await mergeIntoOrder(orderId, choice, userId);
         } finally {
           // Refused or not: another tablet's newer version may have come for it.
           await loadBill(orderId);

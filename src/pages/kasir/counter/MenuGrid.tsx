@@ -100,7 +100,7 @@ export const MenuGrid = memo(function MenuGrid({
   );
   const pick = useCallback(
     (item: MenuItem) => {
-      if (isRefused() || isGone(item)) return;
+      if (isBillLocked() || isGone(item)) return;
       if (!arePricesKnown) return setWaiting((before) => [...before, item]);
       if (!meta || meta.has(item.id) || isSoldByMeasure(item)) return setOpened(item);
       addToCart(item, priceOf(item));
@@ -110,7 +110,7 @@ export const MenuGrid = memo(function MenuGrid({
   );
   const open = useCallback(
     (item: MenuItem) => {
-      if (!isRefused() && !isGone(item)) setOpened(item);
+      if (!isBillLocked() && !isGone(item)) setOpened(item);
     },
     [isGone],
   );
@@ -182,7 +182,7 @@ export const MenuGrid = memo(function MenuGrid({
 });
 
 /** A bill with a deposit takes nothing more, which must not look as if it did. */
-function isRefused(): boolean {
+function isBillLocked(): boolean {
   const isLocked = useCartStore.getState().kunciHarga !== null;
   if (isLocked) showToast('Nota pesanan ber-DP. Tambahan dibuat sebagai nota baru.', { failed: true });
   return isLocked;

@@ -192,13 +192,13 @@ export const MenuItemCard = memo(function MenuItemCard({
 });
 
 /** Counted once for each state of the cart, whichever card asks first. */
-const counted = new WeakMap<readonly CartLine[], ReadonlyMap<string, number>>();
+const unitsOfCarts = new WeakMap<readonly CartLine[], ReadonlyMap<string, number>>();
 
 function newUnitsOf(lines: readonly CartLine[], itemId: string): number {
-  let units = counted.get(lines);
+  let units = unitsOfCarts.get(lines);
   if (!units) {
     units = newUnitsByMenuItem(lines);
-    counted.set(lines, units);
+    unitsOfCarts.set(lines, units);
   }
   return units.get(itemId) ?? 0;
 }

@@ -43,8 +43,8 @@ export function MergeBillDialog({ source, onClose }: { source: OpenBillCard; onC
         sebagian: `Yang tidak dipilih tetap di bill ${from}.`,
       }}
       merge={async (choice, userId) => {
-        const { joinBill } = await import('@/services/bills/merge-bills');
-        await joinBill(target, choice, userId);
+        const { mergeIntoBill } = await import('@/services/bills/merge-bills');
+        await mergeIntoBill(target, choice, userId);
       }}
       onBack={() => setTarget(null)}
       onClose={onClose}

@@ -33,7 +33,7 @@ export function CashMovementHistory({
         return (
           <ListRow
             key={movement.id}
-            title={titleOf(movement)}
+            title={movementTitle(movement)}
             tag={<KindTag movement={movement} />}
             detail={formatDateTime(movement.created_at)}
             amount={
@@ -60,7 +60,7 @@ function KindTag({ movement: { type, jenis, pihak_nama: party } }: { movement: M
 }
 
 /** The tag already says what the automatic text would repeat. */
-function titleOf({ jenis, pihak_nama: party, description }: Movement): string {
+function movementTitle({ jenis, pihak_nama: party, description }: Movement): string {
   const isAutomatic = isTypedKind(jenis) && description === cashMutationAutoText(jenis, party);
   return isAutomatic ? '' : description || '(tanpa keterangan)';
 }

@@ -44,7 +44,7 @@ export async function approveWithPin(
   if (locked > 0) return refused(attemptLockMessage(locked));
 
   const matches = await superiorsWithPin(pin, pilihId);
-  if (matches.length === 0) return counted('PIN tidak cocok untuk manager/owner aktif.');
+  if (matches.length === 0) return refusedAndCounted('PIN tidak cocok untuk manager/owner aktif.');
   const builtIn = await Promise.all(matches.map(usesBuiltInPin));
   const own = matches.filter((_, index) => !builtIn[index]);
   if (own.length === 0) return refused(PESAN_PIN_BAWAAN);
@@ -59,7 +59,7 @@ export async function approveWithPin(
   );
   const [approver] = eligible;
   if (!approver) {
-    return counted(
+    return refusedAndCounted(
       hanyaPemilik ? 'PIN itu bukan milik owner.' : 'PIN ini tidak berwenang untuk tindakan ini.',
     );
   }
@@ -122,6 +122,6 @@ function refused(galat: string): PinApprovalOutcome {
   return { ok: false, galat };
 }
 
-async function counted(galat: string): Promise<PinApprovalOutcome> {
+async function refusedAndCounted(galat: string): Promise<PinApprovalOutcome> {
   return refused(await failedAttemptMessage(APPROVAL_ATTEMPT_KEY, galat));
 }

@@ -1,11 +1,13 @@
 import { useEffect, useState } from 'react';
-import { useLastScreen } from '@/components/last-screen';
+import { showLastScreen, useLastScreen } from '@/components/last-screen';
 import { ToastHost } from '@/components/ui/Toast';
 import { keepDatabaseSafe } from '@/db/safekeeping';
 import { messageOf } from '@/lib/message-of';
+import { quietMoment } from '@/lib/quiet-moment';
 import { AppRouter } from './AppRouter';
 import { AppShell } from './AppShell';
 import { BackButtonHandler } from './BackButtonHandler';
+import { DataDeleted, fetchRescue } from './DataDeleted';
 import { loginScreen } from './pages';
 import { StartFailed, Starting } from './StartScreens';
 import { startApp } from './startup';
@@ -21,7 +23,10 @@ export function AppRoot() {
 
   useEffect(() => {
     let shown = true;
-    started ??= startApp().then(keepDatabaseSafe);
+    started ??= startApp().then(() => {
+      keepDatabaseSafe(() => showLastScreen(<DataDeleted />));
+      void quietMoment().then(() => fetchRescue().catch(() => undefined));
+    });
     // Fetched while the database opens, so that it needn't be waited for afterwards.
     loginScreen.fetch().catch(() => undefined);
     started.then(

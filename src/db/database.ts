@@ -165,6 +165,11 @@ export function counterAtRest(): Promise<void> {
   return inTurn('background', () => Promise.resolve());
 }
 
+/** Tells once that people have deleted the data under the open app, which still holds it until it is closed. */
+export async function watchForDeletion(tell: () => void): Promise<void> {
+  (await sqliteHost()).watch?.(NAME, tell);
+}
+
 /** Moves everything into the database file itself, so that a copy of that file is complete. */
 export async function tuntaskanWal(through: Query = query): Promise<void> {
   await through('PRAGMA wal_checkpoint(TRUNCATE)').catch(() => undefined);

@@ -21,13 +21,18 @@ const OWN_ACCOUNT = `SELECT 1 FROM users
  */
 export async function refuseLostAccounts(query: Query): Promise<void> {
   const table = await query("SELECT 1 FROM sqlite_schema WHERE name = 'users'");
-  if (table.length > 0 && (await query(OWN_ACCOUNT, BUILT_IN)).length > 0) return;
+  if (table.length > 0 && (await hasOwnAccounts(query))) return;
   if (await files.read('app', REMEMBERED).catch(() => null)) throw new Error(DATA_DAMAGED);
+}
+
+/** Whether people work here, and not only the examples of a new tablet. */
+export async function hasOwnAccounts(query: Query): Promise<boolean> {
+  return (await query(OWN_ACCOUNT, BUILT_IN)).length > 0;
 }
 
 /** Follows every change of the accounts. */
 export async function rememberAccounts(query: Query): Promise<void> {
-  if ((await query(OWN_ACCOUNT, BUILT_IN)).length > 0) await files.write('app', REMEMBERED, '1');
+  if (await hasOwnAccounts(query)) await files.write('app', REMEMBERED, '1');
   else await forgetAccounts();
 }
 

@@ -6,6 +6,8 @@ import { callsTo } from './worker-calls';
 const ENGINE_ENDED =
   'Tablet sempat berhenti menyimpan. Periksa dulu apakah yang terakhir sudah masuk sebelum mencoba lagi.';
 
+const LOOK_EVERY_MS = 3000;
+
 /** The database in a worker of its own, on the browser's private file system. */
 export const browserSqliteHost: SqliteHost = {
   async open(name, onEnd) {
@@ -47,4 +49,26 @@ export const browserSqliteHost: SqliteHost = {
     };
     return connection;
   },
+  watch(name, onDeleted) {
+    const look = async () => {
+      if (await hasFolder(name)) return;
+      clearInterval(timer);
+      removeEventListener('storage', look);
+      onDeleted();
+    };
+    const timer = setInterval(look, LOOK_EVERY_MS);
+    // The small settings are deleted along with the files, which is told at once.
+    addEventListener('storage', look);
+  },
 };
+
+/** Whatever else goes wrong says nothing of the files. */
+async function hasFolder(name: string): Promise<boolean> {
+  try {
+    const root = await navigator.storage.getDirectory();
+    await root.getDirectoryHandle(name);
+    return true;
+  } catch (error) {
+    return !(error instanceof DOMException && error.name === 'NotFoundError');
+  }
+}

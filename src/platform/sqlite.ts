@@ -39,6 +39,8 @@ export interface SqliteHost {
    * ends by itself says so: its connection then refuses everything, and the database can be opened anew.
    */
   open(name: string, onEnd: () => void): Promise<SqliteConnection>;
+  /** Where people can delete the files under the open app: tells it once. Its engine goes on with what it holds. */
+  watch?(name: string, onDeleted: () => void): void;
 }
 
 export const ENGINE_MISSING =

@@ -1,10 +1,12 @@
-import { access, cp, mkdtemp, open, readdir, rm } from 'node:fs/promises';
+import { access, cp, mkdtemp, open, readdir, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { inject, onTestFinished, test, vi } from 'vitest';
-import { openApp } from './app';
+import { expect, inject, onTestFinished, test, vi } from 'vitest';
+import { openBackup, parseBackupEnvelope } from '@/lib/backup/backup-format';
+import { unwrapBackupKey } from '@/lib/backup/backup-key';
+import { openApp, WITH_DATABASE } from './app';
 import { OWNER_PIN, startBusiness, tapPin } from './business';
-import { openForTest } from './for-test';
+import { openBusiness, openForTest } from './for-test';
 
 /** Where the engine keeps a file's own bytes, behind the name that it gave the file. */
 const CONTENT = 4096;
@@ -36,6 +38,27 @@ test.each([
 
   const { page } = await openForTest('', { kept: join(files, 'profil') });
   await page.getByText('jangan hapus data browser').waitFor();
+});
+
+test('data that is deleted in the browser under the open app can still be had as a backup', async () => {
+  const { page } = await openBusiness(WITH_DATABASE);
+  await page.evaluate(() => appDatabase.run("UPDATE outlets SET name = 'Warung Ratna'"));
+  const browser = await page.context().newCDPSession(page);
+  const { origin } = new URL(page.url());
+  await browser.send('Storage.clearDataForOrigin', { origin, storageTypes: 'all' });
+
+  const screen = page.getByRole('alertdialog', { name: 'Data Sorvena dihapus dari browser ini' });
+  await screen.getByLabel(/^Sandi untuk cadangan ini/).fill('kopi-susu-7');
+  await screen.getByLabel('PIN owner').fill(OWNER_PIN);
+  const downloading = page.waitForEvent('download');
+  await screen.getByRole('button', { name: 'Unduh cadangan' }).click();
+  const file = new Blob([await readFile(await (await downloading).path())]);
+  const envelope = (await parseBackupEnvelope(file))!;
+  const payload = await openBackup(file, envelope, await unwrapBackupKey(envelope.bungkus, 'kopi-susu-7'));
+  expect(Buffer.from(payload).toString()).toContain('Warung Ratna');
+
+  await screen.getByRole('button', { name: 'Buka lagi Sorvena' }).click();
+  await page.getByText('Pertama kali memakai tablet ini?').waitFor();
 });
 
 /** Damages the file that the engine has stored in the browser under the given name. */

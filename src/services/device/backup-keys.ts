@@ -54,9 +54,15 @@ export interface PasswordChangeResult {
   gagalBungkus: number;
 }
 
+let lastKnown: BackupKeyRecord | null = null;
+/** Also after the browser's data was deleted under the open app. */
+export const keyInMemory = () => lastKnown;
+
 export async function loadBackupKey(): Promise<BackupKeyRecord | null> {
   const [dek, wrap] = await Promise.all([secureStore.get(DATA_KEY), secureStore.get(WRAP)]);
-  return readKeyRecord(dek, wrap);
+  const found = await readKeyRecord(dek, wrap);
+  lastKnown = found ?? lastKnown;
+  return found;
 }
 
 export async function hasBackupPassword(): Promise<boolean> {
@@ -114,6 +120,7 @@ export async function adoptBackupKey(dek: Uint8Array<ArrayBuffer>, bungkus: Back
 }
 
 export async function forgetBackupKey(): Promise<void> {
+  lastKnown = null;
   await secureStore.remove(WRAP);
   await secureStore.remove(DATA_KEY);
 }
@@ -172,6 +179,7 @@ export async function legacyBackupKeyForOutlet(outletId: string): Promise<Crypto
 async function storeKey(dek: Uint8Array<ArrayBuffer>, bungkus: BackupKeyWrap): Promise<void> {
   await secureStore.set(DATA_KEY, base64Text(dek));
   await secureStore.set(WRAP, JSON.stringify(bungkus));
+  lastKnown = await keyRecord(dek, bungkus);
 }
 
 async function isProof(proof: string, wrap: BackupKeyWrap, ownerId: string): Promise<boolean> {

@@ -3,6 +3,7 @@ import { databaseImage } from '@/db/background';
 import { runBatch } from '@/db/database';
 import { settingUpsertStatement } from '@/db/settings';
 import { insertRow } from '@/db/statements';
+import type { BackupKeyRecord } from '@/lib/backup/backup-key';
 import type { PayloadHead } from '@/lib/backup/payload';
 import { stagesOf } from '@/lib/stages';
 import { nowIso } from '@/lib/time';
@@ -24,18 +25,8 @@ export async function createBackup(
   if (!key) {
     throw new Error('Sandi cadangan belum disetel. Owner perlu menyetelnya di menu Backup & Restore.');
   }
-  const business = await readDeviceBusiness();
-  const image = await databaseImage();
-  const head: PayloadHead = {
-    version: '1.0',
-    createdAt: nowIso(),
-    outletId,
-    usaha: business?.tenantId ?? null,
-  };
   const stage = stagesOf(onProgress);
-  const sealed = await withBackupWorker(({ callWith }) =>
-    callWith<Blob>({ transfer: [image.buffer], onProgress: stage(0.7) }, 'seal', image, head, key),
-  );
+  const sealed = await sealDatabase(outletId, key, stage(0.7));
   const file = await saveToBackupFolder(timedFileName('backup', BACKUP_EXTENSION), sealed, stage(1));
   await runBatch([
     insertRow('backup_log', {
@@ -56,6 +47,24 @@ export async function createBackup(
     detail: { fileName: file.namaBerkas, fileSizeBytes: file.ukuranBytes, direktori: file.direktori },
   });
   return file;
+}
+
+export async function sealDatabase(
+  outletId: string,
+  key: BackupKeyRecord,
+  onProgress?: (share: number) => void,
+): Promise<Blob> {
+  const business = await readDeviceBusiness();
+  const image = await databaseImage();
+  const head: PayloadHead = {
+    version: '1.0',
+    createdAt: nowIso(),
+    outletId,
+    usaha: business?.tenantId ?? null,
+  };
+  return withBackupWorker(({ callWith }) =>
+    callWith<Blob>({ transfer: [image.buffer], onProgress }, 'seal', image, head, key),
+  );
 }
 
 /** By the tablet's own clock, as people see it. */

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { showLastScreen, useLastScreen } from '@/components/last-screen';
+import { useLastScreen } from '@/components/last-screen';
 import { ToastHost } from '@/components/ui/Toast';
 import { keepDatabaseSafe } from '@/db/safekeeping';
 import { messageOf } from '@/lib/message-of';
@@ -7,7 +7,7 @@ import { quietMoment } from '@/lib/quiet-moment';
 import { AppRouter } from './AppRouter';
 import { AppShell } from './AppShell';
 import { BackButtonHandler } from './BackButtonHandler';
-import { DataDeleted, fetchRescue } from './DataDeleted';
+import { fetchRescue, tellOfDeletion } from './DataDeleted';
 import { loginScreen } from './pages';
 import { StartFailed, Starting } from './StartScreens';
 import { startApp } from './startup';
@@ -24,7 +24,7 @@ export function AppRoot() {
   useEffect(() => {
     let shown = true;
     started ??= startApp().then(() => {
-      keepDatabaseSafe(() => showLastScreen(<DataDeleted />));
+      keepDatabaseSafe(tellOfDeletion);
       void quietMoment().then(() => fetchRescue().catch(() => undefined));
     });
     // Fetched while the database opens, so that it needn't be waited for afterwards.

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { useEffect, useEffectEvent, useState } from 'react';
+import { showLastScreen } from '@/components/last-screen';
 import { PinField } from '@/components/PinField';
 import { Button } from '@/components/ui/Button';
 import { ModalDialog } from '@/components/ui/ModalDialog';
@@ -11,8 +12,20 @@ import { useAppStore } from '@/stores/app.store';
 /** Fetched ahead: along with the data, the browser may have deleted its copy of the app. */
 export const fetchRescue = () => import('@/services/device/rescue');
 
+/** The owner may still have to come, and guests wait meanwhile. */
+const REMIND_AFTER_MS = 10 * 60_000;
+
 /** In the place of the app once its data was deleted in the browser: each further sale would be lost, too. */
-export function DataDeleted() {
+export function tellOfDeletion(): void {
+  showLastScreen(<DataDeleted />);
+}
+
+function goOnSelling(): void {
+  showLastScreen(null);
+  setTimeout(tellOfDeletion, REMIND_AFTER_MS);
+}
+
+function DataDeleted() {
   const [password, setPassword] = useState('');
   const [ownerPin, setOwnerPin] = useState('');
   const { data: way } = useQuery({
@@ -34,6 +47,8 @@ export function DataDeleted() {
       aboveSheets
       title="Data Sorvena dihapus dari browser ini"
       message={messageFor(isSafe, result)}
+      onClose={way === 'with-owner' && !done ? goOnSelling : undefined}
+      closeLabel="Nanti"
       footer={
         <>
           {way !== 'not-needed' && (

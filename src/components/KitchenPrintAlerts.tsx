@@ -1,14 +1,21 @@
+import { useQuery } from '@tanstack/react-query';
 import { X } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { hintFor, summaryOf, alertTitle } from './kitchen-alert-texts';
+import { KITCHEN_STATIONS } from '@/lib/printer-roles';
+import { messageOf } from '@/lib/message-of';
+import { recallPrinter } from '@/printing/forgotten-printers';
+import { forgottenPrintersQuery } from '@/services/printing/printer.queries';
 import { useAppStore } from '@/stores/app.store';
 import { useKitchenPrintStore, type KitchenPrintAlertEntry } from '@/stores/kitchen-print.store';
 import { closeStaleOrderNotices } from '@/stores/order-alerts';
+import { ForgottenPrinters } from './ForgottenPrinters';
 import { BottomSheet } from './ui/BottomSheet';
 import { Button } from './ui/Button';
 import { IconButton } from './ui/IconButton';
 import { Notice } from './ui/Notice';
 import { NoticeButton } from './ui/NoticeButton';
+import { showToast } from './ui/Toast';
 import { wayOn } from './ui/WayOn';
 
 const OWED_EVERY_MS = 60_000;
@@ -36,17 +43,20 @@ export function KitchenPrintAlerts({
   }, [outletId]);
   useEffect(() => (outletId ? every(STALE_EVERY_MS, closeStaleOrderNotices) : undefined), [outletId]);
   const [isOpen, setOpen] = useState(false);
-  if (entries.length === 0) return null;
+  const { data: forgotten = [] } = useQuery(forgottenPrintersQuery);
+  if (entries.length === 0 && forgotten.length === 0) return null;
   const cards = entries
     .toReversed()
     .map((entry) => <Alert key={`${entry.orderId}:${entry.kabar}`} entry={entry} />);
   return (
-    <div role="region" aria-label="Kabar" className={`shrink-0 ${className}`}>
-      {entries.length === 1 && !brief && !isOpen ? (
-        cards
-      ) : (
-        <Summary entries={entries} brief={brief} isBeside={isBeside} onOpen={() => setOpen(true)} />
-      )}
+    <div role="region" aria-label="Kabar" className={`flex shrink-0 flex-col gap-2 ${className}`}>
+      <ForgottenPrinters isBeside={isBeside} />
+      {entries.length > 0 &&
+        (entries.length === 1 && !brief && !isOpen ? (
+          cards
+        ) : (
+          <Summary entries={entries} brief={brief} isBeside={isBeside} onOpen={() => setOpen(true)} />
+        ))}
       {isOpen && (
         <BottomSheet title="Kabar" onClose={() => setOpen(false)}>
           <div className="flex flex-col gap-3">{cards}</div>
@@ -99,6 +109,12 @@ function Alert({ entry }: { entry: KitchenPrintAlertEntry }) {
   const { orderId, pesan, hanyaLabel, kabar = false, info } = entry;
   const isPrinting = useKitchenPrintStore((state) => state.mencetak[orderId] ?? false);
   const { kirim, tutup } = useKitchenPrintStore.getState();
+  const printAgain = async () => {
+    await recallPrinter(hanyaLabel ? ['label'] : KITCHEN_STATIONS).catch((error: unknown) =>
+      showToast(messageOf(error), { failed: true }),
+    );
+    await kirim(orderId);
+  };
   return (
     <Notice tone={info ? 'baik' : 'bahaya'} action={null}>
       <div className="flex items-start gap-2 text-tinta">
@@ -122,7 +138,7 @@ function Alert({ entry }: { entry: KitchenPrintAlertEntry }) {
             size="sedang"
             className="text-tinta"
             busy={isPrinting && 'Mencetak'}
-            onClick={() => void kirim(orderId)}
+            onClick={() => void printAgain()}
           >
             {hanyaLabel ? 'Cetak ulang label' : 'Cetak ulang ke dapur'}
           </Button>

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { Inbox } from 'lucide-react';
+import { recallPrinter } from '@/printing/forgotten-printers';
 import { drawerConnectedQuery } from '@/services/cash/drawer.queries';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
@@ -30,6 +31,7 @@ export function OpenDrawerButton({
 
   const open = () =>
     act(async () => {
+      await recallPrinter(['kasir']);
       const { openDrawerManually } = await import('@/services/cash/cash-drawer.service');
       const result = await withApproval((approvedBy) =>
         openDrawerManually({ userId: user.id, approvedBy, outletId, shiftId }),

@@ -4,7 +4,7 @@ import type { Bluetooth, BluetoothClassic, BluetoothLe, LeService } from './blue
 export const NO_BROWSER_BLUETOOTH =
   'Bluetooth tidak tersedia di browser. Pakai Chrome atau Edge di komputer, atau aplikasi Sorvena di tablet.';
 const CHOOSE_AGAIN =
-  'Browser melupakan printer setiap kali halaman dimuat ulang. Pilih lagi printernya di menu Printer dan Struk.';
+  'Browser melupakan printer setiap kali halaman dimuat ulang. Pilih lagi printernya di daftar browser.';
 const SWITCHED_OFF = 'Bluetooth di perangkat ini mati. Nyalakan Bluetooth, lalu coba lagi.';
 const OUT_OF_REACH =
   'Printer tidak terjangkau. Pastikan printer menyala, dekat, dan tidak dipakai perangkat lain, lalu coba lagi.';
@@ -67,6 +67,13 @@ const le: BluetoothLe = {
     if (!device) return;
     chosen.set(device.id, device);
     onHeard({ id: device.id, name: device.name ?? null, rssi: null, uuids: [] });
+  },
+  isKnown: (id) => chosen.has(id),
+  async chooseAgain({ id, name }, service) {
+    const device = await askForDevice(service, name);
+    // After a restart the browser may call it otherwise; here it stays what it was.
+    if (device) chosen.set(id, device);
+    return device !== undefined;
   },
   async connect(id) {
     const { gatt } = deviceOf(id);
@@ -146,11 +153,12 @@ const classic: BluetoothClassic = {
 
 export const browserBluetooth: Bluetooth = { inBrowser: true, le, classic };
 
-async function askForDevice(service: string): Promise<WebDevice | undefined> {
+async function askForDevice(service: string, name?: string | null): Promise<WebDevice | undefined> {
   if (!web?.bluetooth) throw missing();
+  // A filter by service would hide the printers that don't advertise it.
+  const which = name ? { filters: [{ name }] } : { acceptAllDevices: true };
   try {
-    // A filter by service would hide the printers that don't advertise it.
-    return await web.bluetooth.requestDevice({ acceptAllDevices: true, optionalServices: [service] });
+    return await web.bluetooth.requestDevice({ ...which, optionalServices: [service] });
   } catch (error) {
     if (!(await web.bluetooth.getAvailability())) throw new Error(SWITCHED_OFF, { cause: error });
     return unlessClosed(error);

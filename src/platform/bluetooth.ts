@@ -24,6 +24,10 @@ export interface BluetoothLe {
   tersedia: boolean;
   /** Reports each device as often as it is heard. Of a device's services only the given one may be used later. */
   scan: (service: string, durationMs: number, onHeard: (device: LeDevice) => void) => Promise<void>;
+  /** Whether the device can be connected without a person's help. */
+  isKnown: (id: string) => boolean;
+  /** Lets a person show again what was chosen before, false when nothing was; null where devices stay known. */
+  chooseAgain: ((device: Pick<LeDevice, 'id' | 'name'>, service: string) => Promise<boolean>) | null;
   /** Does nothing when the device is connected already. */
   connect: (id: string) => Promise<void>;
   disconnect: (id: string) => Promise<void>;

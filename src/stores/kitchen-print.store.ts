@@ -35,6 +35,8 @@ interface KitchenPrints {
   muatKabar: () => Promise<void>;
   /** Finds the orders whose paper is still owed, also from before a restart, and lets go of those that owe none. */
   muatTertunda: (outletId: string) => Promise<void>;
+  /** Prints what a silent printer still owes, but for what may be out already. */
+  cetakTertunda: () => Promise<void>;
   tutup: (key: string, isNotice?: boolean) => void;
 }
 
@@ -110,6 +112,12 @@ export const useKitchenPrintStore = create<KitchenPrints>((set, get) => ({
     const added = owed.filter(({ orderId }) => isNew(orderId));
     if (added.length === 0) return;
     set({ gagal: [...gagal, ...added.map((order) => ({ ...order, pesan: owedText(order) }))] });
+  },
+
+  async cetakTertunda() {
+    for (const { orderId, kabar, mungkinTercetak } of get().gagal) {
+      if (!kabar && !mungkinTercetak) await get().kirim(orderId);
+    }
   },
 
   tutup(key, isNotice = false) {

@@ -1,6 +1,7 @@
 import { create } from 'zustand';
 import { messageOf } from '@/lib/message-of';
 import { denganBatasWaktu } from '@/lib/web/ambil-berbatas';
+import { recallPrinter } from '@/printing/forgotten-printers';
 import type { PrintResult } from '@/services/printing/print-result';
 
 export type ReceiptPrintState = PrintResult | { status: 'mencetak' };
@@ -20,6 +21,8 @@ interface ReceiptPrintOptions {
   /** A copy, which is written into the log. */
   ulang: boolean;
   actorId: string | null;
+  /** By a tap, which can show the browser its printer again. */
+  diminta?: boolean;
   /** What should be through first, whatever comes of it. */
   sesudah?: Promise<unknown>;
 }
@@ -32,13 +35,13 @@ const paid = new Set<string>();
 
 export const useReceiptPrintStore = create<ReceiptPrints>((set, get) => ({
   per: {},
-  async cetak(orderId, { ulang, actorId, sesudah }) {
+  async cetak(orderId, { ulang, actorId, diminta, sesudah }) {
     const running = get().per[orderId];
     if (running?.status === 'mencetak') return running;
     const put = (state: ReceiptPrintState) => set(({ per }) => ({ per: { ...per, [orderId]: state } }));
     put({ status: 'mencetak' });
     if (sesudah) await denganBatasWaktu(sesudah, LONGEST_WAIT_MS, 'dapur').catch(() => undefined);
-    const result = await print(orderId, ulang, actorId);
+    const result = await print(orderId, { ulang, actorId, diminta });
     if (result.status === 'tercetak') printed.add(orderId);
     put(result);
     return result;
@@ -48,8 +51,12 @@ export const useReceiptPrintStore = create<ReceiptPrints>((set, get) => ({
   notePaid: (orderId) => void paid.add(orderId),
 }));
 
-async function print(orderId: string, ulang: boolean, actorId: string | null): Promise<PrintResult> {
+async function print(
+  orderId: string,
+  { ulang, actorId, diminta }: Omit<ReceiptPrintOptions, 'sesudah'>,
+): Promise<PrintResult> {
   try {
+    if (diminta) await recallPrinter(['kasir']);
     const { cetakStrukNota } = await import('@/services/printing/receipt-print.service');
     return await cetakStrukNota(orderId, { ulang, actorId });
   } catch (error) {

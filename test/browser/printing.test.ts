@@ -1,12 +1,13 @@
 import type { Page } from 'playwright-core';
 import { expect, test, vi } from 'vitest';
 import { textsOf } from '#test/printer/paper';
-import { addFirstItem, openShift, OWNER_PIN, tapPin } from './business';
+import { WITH_DATABASE } from './app';
+import { addFirstItem, menuReady, openShift, OWNER_PIN, tapPin } from './business';
 import { openBusiness } from './for-test';
 import { simulatePrinter } from './simulated-printer';
 
 test('a browser prints by Bluetooth: a test page, then a sale by itself, and the drawer opens', async () => {
-  const { page } = await openBusiness('', { hasBluetooth: true });
+  const { page } = await openBusiness(WITH_DATABASE, { hasBluetooth: true });
   const printer = await simulatePrinter(page, 'RPP02N');
   const printed = (text: string) =>
     vi.waitFor(() => expect(textsOf(printer.paper()).at(-1)).toContain(text), { timeout: 60_000 });
@@ -50,11 +51,33 @@ test('a browser prints by Bluetooth: a test page, then a sale by itself, and the
   // The browser doesn't tell what a write carries: the printer confirms each of them.
   expect(printer.writes.filter(({ size, type }) => size > 512 || type !== 'write-with-response')).toEqual([]);
 
+  // The kitchen has the same printer. Its browser forgets it with each page, which anybody can mend.
+  await page.evaluate(() =>
+    appDatabase.run(`INSERT INTO printer_configs (type, device_id, device_name, created_at)
+      SELECT 'dapur', device_id, device_name, STRFTIME('%Y-%m-%dT%H:%M:%fZ') FROM printer_configs`),
+  );
   await page.reload();
+  await printer.switchOn();
   await tapPin(page, OWNER_PIN);
-  await page.evaluate(() => (location.hash = '/settings/printers'));
-  await page.getByRole('button', { name: 'Test', exact: true }).click();
-  await page.getByText('Browser melupakan printer setiap kali halaman dimuat ulang.').waitFor();
+  await menuReady(page);
+  const before = printer.paper().documents.length;
+  const forgotten = page.getByRole('button', { name: /Browser melupakan printer RPP02N/ });
+  await forgotten.waitFor();
+  await addFirstItem(page);
+  await page.getByLabel('Mode order').selectOption('takeaway');
+  await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+  await page.getByLabel('Diterima tunai').fill('100000');
+  await page.getByRole('button', { name: 'LUNAS' }).click();
+  await page.getByText('Struk gagal dicetak').waitFor();
+  await page.getByText('belum sampai ke dapur').waitFor();
+  await forgotten.click();
+  await forgotten.waitFor({ state: 'detached' });
+  await page.getByText('belum sampai ke dapur').waitFor({ state: 'detached' });
+  await page.getByRole('button', { name: 'Cetak struk' }).click();
+  await page.getByText('Struk tercetak').waitFor();
+  const papers = textsOf(printer.paper()).slice(before);
+  expect(papers).toHaveLength(2);
+  expect(papers[1]).toContain('Bayar: Tunai');
 
   // From the browser's history, the same receipt is a copy.
   const paid = visited.find((hash) => hash.includes('lunas='))!;

@@ -5,24 +5,19 @@ const ADDRESS = '09:09:09:09:09:09';
 const SERVICE = '0000ffe0-0000-1000-8000-00805f9b34fb';
 const CHARACTERISTIC = '0000ffe1-0000-1000-8000-00805f9b34fb';
 
-/** A Bluetooth printer that the browser itself plays. A page that is loaded anew needs another one. */
+/** A Bluetooth printer that the browser itself plays. */
 export interface SimulatedPrinter {
   /** What has come out. */
   paper: () => Paper;
   writes: { size: number; type: string | undefined }[];
+  /** A page that is loaded anew finds no printer until it is switched on again. */
+  switchOn: () => Promise<void>;
 }
 
 export async function simulatePrinter(page: Page, name: string): Promise<SimulatedPrinter> {
   const received: number[] = [];
   const writes: SimulatedPrinter['writes'] = [];
   const radio = await page.context().browser()!.newBrowserCDPSession();
-  await radio.send('BluetoothEmulation.enable', { state: 'powered-on', leSupported: true });
-  await radio.send('BluetoothEmulation.simulatePreconnectedPeripheral', {
-    address: ADDRESS,
-    name,
-    manufacturerData: [],
-    knownServiceUuids: [],
-  });
   radio.on('BluetoothEmulation.gattOperationReceived', ({ address, type }) => {
     void radio.send('BluetoothEmulation.simulateGATTOperationResponse', { address, type, code: 0 });
   });
@@ -39,29 +34,43 @@ export async function simulatePrinter(page: Page, name: string): Promise<Simulat
       });
     },
   );
-  const { serviceId } = await radio.send('BluetoothEmulation.addService', {
-    address: ADDRESS,
-    serviceUuid: SERVICE,
-  });
-  await radio.send('BluetoothEmulation.addCharacteristic', {
-    serviceId,
-    characteristicUuid: CHARACTERISTIC,
-    properties: { write: true, writeWithoutResponse: true },
-  });
+  const switchOn = async () => {
+    await radio.send('BluetoothEmulation.enable', { state: 'powered-on', leSupported: true });
+    await radio.send('BluetoothEmulation.simulatePreconnectedPeripheral', {
+      address: ADDRESS,
+      name,
+      manufacturerData: [],
+      knownServiceUuids: [],
+    });
+    const { serviceId } = await radio.send('BluetoothEmulation.addService', {
+      address: ADDRESS,
+      serviceUuid: SERVICE,
+    });
+    await radio.send('BluetoothEmulation.addCharacteristic', {
+      serviceId,
+      characteristicUuid: CHARACTERISTIC,
+      properties: { write: true, writeWithoutResponse: true },
+    });
+  };
+  await switchOn();
 
-  // The person who picks the printer from the browser's list, once.
+  // The person who picks the printer from the browser's list.
   const chooser = await page.context().newCDPSession(page);
   await chooser.send('DeviceAccess.enable');
-  let isChosen = false;
+  let answered = '';
   chooser.on('DeviceAccess.deviceRequestPrompted', ({ id, devices }) => {
     const [device] = devices;
     // The list is told again while it grows. A second answer ends the browser.
-    if (!device || isChosen) return;
-    isChosen = true;
+    if (!device || answered === id) return;
+    answered = id;
     void chooser.send('DeviceAccess.selectPrompt', { id, deviceId: device.id });
   });
   return {
     paper: () => readPaper(received),
     writes,
+    async switchOn() {
+      await radio.send('BluetoothEmulation.disable');
+      await switchOn();
+    },
   };
 }

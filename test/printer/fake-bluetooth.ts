@@ -102,6 +102,8 @@ export function plugInPrinters(printers: Record<string, FakePrinter>): void {
       scan: async (_service, _ms, onHeard) => {
         for (const id of ids(false)) onHeard({ id, name: get(id).name, rssi: -50, uuids: [] });
       },
+      isKnown: () => true,
+      chooseAgain: null,
       connect: link,
       disconnect: async (id) => unlink(id),
       services: async (id) => {

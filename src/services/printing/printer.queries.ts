@@ -1,4 +1,5 @@
 import { queryOptions } from '@tanstack/react-query';
+import { listForgottenPrinters } from '@/printing/forgotten-printers';
 import { readCategoryPrinterMap, readLabelCategories } from '@/printing/printer-configs';
 import { readKotPrintRole } from '@/services/kitchen/printer-role';
 import { listMenuCategories } from '@/services/menu/categories';
@@ -7,6 +8,12 @@ import { readPrinters } from './printer-setup';
 export const printersQuery = queryOptions({
   queryKey: ['printer'],
   queryFn: readPrinters,
+});
+
+/** Those that a person has to show the browser again. */
+export const forgottenPrintersQuery = queryOptions({
+  queryKey: ['printer-terlupa'],
+  queryFn: () => listForgottenPrinters(),
 });
 
 /** Where each category's dishes are printed, and whether they get stickers. */

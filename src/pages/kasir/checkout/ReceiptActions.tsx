@@ -38,7 +38,7 @@ export function ReceiptActions({ orderId, info }: { orderId: string; info?: Rece
           size="sedang"
           icon={<Printer className="size-5 shrink-0" aria-hidden />}
           disabled={isRefused || state?.status === 'mencetak'}
-          onClick={() => void cetak(orderId, { ulang: isCopy, actorId })}
+          onClick={() => void cetak(orderId, { ulang: isCopy, actorId, diminta: true })}
         >
           {isCopy ? 'Cetak lagi' : 'Cetak struk'}
         </Button>

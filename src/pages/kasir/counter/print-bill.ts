@@ -1,9 +1,11 @@
+import { recallPrinter } from '@/printing/forgotten-printers';
 import type { PrintResult } from '@/services/printing/print-result';
 import { currentUserId } from '@/stores/auth.store';
 import { useCartStore } from '@/stores/cart.store';
 
 /** The bill that guests see before they pay. It holds what is saved, not what was added since. */
 export async function printBillInCart(orderId: string): Promise<PrintResult> {
+  await recallPrinter(['kasir']);
   const { cetakTagihanNota } = await import('@/services/printing/receipt-print.service');
   const result = await cetakTagihanNota(orderId, currentUserId() || null);
   if (result.status === 'tercetak') await showWhatWasPrinted().catch(() => undefined);

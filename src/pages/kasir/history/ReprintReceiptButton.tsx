@@ -3,6 +3,7 @@ import { Printer } from 'lucide-react';
 import { Button } from '@/components/ui/Button';
 import { ResultLine } from '@/components/ui/ResultLine';
 import { messageOf } from '@/lib/message-of';
+import { recallPrinter } from '@/printing/forgotten-printers';
 import type { HistoryOrder } from '@/services/order/lists/order-history';
 import { useAuthStore } from '@/stores/auth.store';
 import { useHasPermission } from '@/stores/hak-akses';
@@ -34,6 +35,7 @@ export function ReprintReceiptButton({ order }: { order: HistoryOrder }) {
 }
 
 async function printReceipt(orderId: string, userId: string | null): Promise<string> {
+  await recallPrinter(['kasir']);
   const { printReceiptManual } = await import('@/services/printing/receipt-print.service');
   const result = await printReceiptManual(orderId, userId);
   if (result.status === 'gagal') throw new Error(`Struk gagal dicetak: ${result.pesan}`);

@@ -8,6 +8,7 @@ import { showToast } from '@/components/ui/Toast';
 import { useAct } from '@/components/use-act';
 import { messageOf } from '@/lib/message-of';
 import { drawQr } from '@/lib/money/gambar-qris';
+import { recallPrinter } from '@/printing/forgotten-printers';
 import type { PelangganPusat } from '@/services/customers/pelanggan-pusat';
 import {
   billNameQuery,
@@ -64,6 +65,7 @@ export function GuestBillQrPanel({
     });
   const print = () =>
     act(async () => {
+      await recallPrinter(['kasir']);
       const { cetakSlipQrTagihan, pesanCetakSlipQr } =
         await import('@/services/printing/slip-qr-tagihan.service');
       const result = await cetakSlipQrTagihan(orderId, currentUserId());

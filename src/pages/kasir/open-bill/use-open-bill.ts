@@ -5,6 +5,7 @@ import { billDisplayName } from '@/lib/order/bill-search';
 import type { OpenBillCard } from '@/lib/order/open-bill';
 import { pathOf } from '@/lib/shell/screens';
 import { useBillIntoCart } from '@/pages/kasir/use-bill-into-cart';
+import { recallPrinter } from '@/printing/forgotten-printers';
 import { currentUserId } from '@/stores/auth.store';
 import { useCartStore } from '@/stores/cart.store';
 
@@ -48,6 +49,7 @@ export function screenFor(purpose: OpenBillPurpose): string {
 
 /** The guests' copy, on paper. A single order is printed as it is known here, whoever holds it. */
 export async function printOpenBill(card: OpenBillCard): Promise<void> {
+  await recallPrinter(['kasir']);
   const [{ satukanTagihan }, { cetakTagihanNota, pesanCetakTagihan }] = await Promise.all([
     import('@/services/bills/bill-orders'),
     import('@/services/printing/receipt-print.service'),

@@ -1,6 +1,7 @@
 import { showToast } from '@/components/ui/Toast';
 import { useTask } from '@/components/use-task';
 import { useBillIntoCart } from '@/pages/kasir/use-bill-into-cart';
+import { recallPrinter } from '@/printing/forgotten-printers';
 import type { DpPreOrder } from '@/services/floor/dp-pre-order';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { currentUserId } from '@/stores/auth.store';
@@ -47,6 +48,7 @@ export function useDepositOrderActions() {
       run({
         what: 'print',
         task: async () => {
+          await recallPrinter(['kasir']);
           const { cetakTandaTerimaDp } = await import('@/services/printing/deposit-receipt');
           const result = await cetakTandaTerimaDp(id, currentUserId());
           if (result.status === 'tercetak') return showToast('Tanda terima DP tercetak.');

@@ -5,6 +5,7 @@ import { useSave } from '@/components/use-save';
 import { messageOf } from '@/lib/message-of';
 import type { PrinterRole } from '@/lib/printer-roles';
 import { normalizeLabelSize } from '@/printing/label-programs';
+import { recallPrinter } from '@/printing/forgotten-printers';
 import {
   printerSettingsOf,
   removePrinter,
@@ -27,6 +28,7 @@ export function usePrinterRole(role: PrinterRole, printers: Printers) {
   const close = () => setStep('idle');
   const testing = useSave(async () => {
     try {
+      await recallPrinter([role]);
       if (config) await testPrinter(config, settings);
     } catch (error) {
       fail(error);

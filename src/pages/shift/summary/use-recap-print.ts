@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { showToast } from '@/components/ui/Toast';
 import { useTask } from '@/components/use-task';
+import { recallPrinter } from '@/printing/forgotten-printers';
 import { getPrinterConfig } from '@/printing/printer-configs';
 import { printShiftSummaryManual } from '@/services/printing/receipt-print.service';
 
@@ -13,7 +14,11 @@ interface PrintNotice {
 export function useRecapPrint(shiftId: string, isJustClosed: boolean) {
   const [notice, setNotice] = useState<PrintNotice | null>(null);
   const wasTried = useRef(false);
-  const { run: print, busy: isBusy } = useTask(() => printShiftSummaryManual(shiftId), {
+  const print = async (isAsked: boolean) => {
+    if (isAsked) await recallPrinter(['kasir']);
+    await printShiftSummaryManual(shiftId);
+  };
+  const { run, busy: isBusy } = useTask(print, {
     onDone: () => setNotice({ isFailure: false, text: 'Rekap shift sudah dicetak.' }),
     onFailed: (reason) => {
       const text = `Gagal cetak: ${reason}`;
@@ -27,7 +32,7 @@ export function useRecapPrint(shiftId: string, isJustClosed: boolean) {
     wasTried.current = true;
     getPrinterConfig('kasir').then(
       (printer) => {
-        if (printer) return print();
+        if (printer) return run(false);
         setNotice({
           isFailure: true,
           text: 'Printer kasir belum diatur, jadi rekap shift tidak dicetak. Atur di menu Printer lalu tekan Print.',
@@ -35,7 +40,7 @@ export function useRecapPrint(shiftId: string, isJustClosed: boolean) {
       },
       () => undefined,
     );
-  }, [isJustClosed, print]);
+  }, [isJustClosed, run]);
 
-  return { notice, isBusy, print };
+  return { notice, isBusy, print: () => run(true) };
 }

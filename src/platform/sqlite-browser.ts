@@ -50,12 +50,15 @@ export const browserSqliteHost: SqliteHost = {
     return connection;
   },
   watch(name, onDeleted) {
-    const look = async () => {
-      if (await hasFolder(name)) return;
-      clearInterval(timer);
-      removeEventListener('storage', look);
-      onDeleted();
-    };
+    let isTold = false;
+    const look = () =>
+      void hasFolder(name).then((isThere) => {
+        if (isThere || isTold) return;
+        isTold = true;
+        clearInterval(timer);
+        removeEventListener('storage', look);
+        onDeleted();
+      });
     const timer = setInterval(look, LOOK_EVERY_MS);
     // The small settings are deleted along with the files, which is told at once.
     addEventListener('storage', look);

@@ -4,12 +4,14 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { FileStore } from '@/platform/files';
 import type { pickFile } from '@/platform/pick';
 import type { share } from '@/platform/share';
+import type { playChime } from '@/platform/sound';
 import type { setShareSheet, SheetRequest } from '@/platform/share-sheet';
 import { openApp, type OpenedApp } from './app';
 
 declare const device: {
   files: FileStore;
   pickFile: typeof pickFile;
+  playChime: typeof playChime;
   share: typeof share;
   setShareSheet: typeof setShareSheet;
 };
@@ -89,6 +91,28 @@ test('a chosen file arrives', async () => {
   expect(await picked).toBe('Kopi Susu');
 });
 
+test('staff are called by the app’s own sound, and by plain tones where that can’t be had', async () => {
+  const played = await app.page.evaluate(async () => {
+    // As after a touch, also on a machine without loudspeakers.
+    Object.defineProperty(AudioContext.prototype, 'state', { get: () => 'running' });
+    const sounds: string[] = [];
+    for (const { prototype } of [AudioBufferSourceNode, OscillatorNode]) {
+      const { start } = prototype;
+      prototype.start = function (this: AudioScheduledSourceNode, at = 0) {
+        sounds.push(this instanceof AudioBufferSourceNode ? `${this.buffer!.duration} s` : 'tone');
+        start.call(this, at);
+      };
+    }
+    const load = globalThis.fetch;
+    globalThis.fetch = () => Promise.reject(new TypeError('Failed to fetch'));
+    await device.playChime();
+    globalThis.fetch = load;
+    await device.playChime();
+    return sounds;
+  });
+  expect(played).toEqual(['tone', 'tone', '1.2 s']);
+});
+
 test('where the web view can’t share, the native shell does', async () => {
   const outcome = await app.page.evaluate(async () => {
     Object.defineProperty(navigator, 'canShare', { value: undefined, configurable: true });
@@ -138,7 +162,8 @@ async function loadServices(): Promise<void> {
       import { pickFile } from '/src/platform/pick.ts';
       import { share } from '/src/platform/share.ts';
       import { setShareSheet } from '/src/platform/share-sheet.ts';
-      globalThis.device = { files, pickFile, share, setShareSheet };`,
+      import { playChime } from '/src/platform/sound.ts';
+      globalThis.device = { files, pickFile, playChime, share, setShareSheet };`,
   });
   await app.page.waitForFunction(() => 'device' in globalThis);
 }

@@ -20,6 +20,7 @@ export function SampleDataBox({ task }: { task: ScreenTask }) {
     const goesToo =
       sold === 0 ||
       (await ask({
+        danger: true,
         title: `Hilangkan juga ${sold} menu contoh yang sudah terjual?`,
         message: 'Penjualannya tetap tercatat. Yang dipertahankan tetap tampil di kasir.',
         confirmLabel: 'Ya, hilangkan semua',

@@ -35,6 +35,7 @@ describe('the list', () => {
       order('siap', { status: 'ready', created_at: '2026-07-14T05:00:00.000Z', user_id: cashier }),
       order('void', { status: 'voided', created_at: '2026-07-14T04:00:00.000Z' }),
       order('refund', { refunded_at: '2026-07-14T09:00:00.000Z', created_at: '2026-07-14T03:00:00.000Z' }),
+      order('refund-pusat', { status: 'refunded', created_at: '2026-07-14T02:30:00.000Z' }),
       order('sebagian', { created_at: '2026-07-14T02:00:00.000Z', arena_meja: 'Meja 3' }),
       insertRow('refunds', {
         id: 'retur',
@@ -53,10 +54,10 @@ describe('the list', () => {
     [
       'a business day in WIB, newest first, without open bills',
       {},
-      ['akhir-hari', 'siap', 'void', 'refund', 'sebagian', 'tengah-malam'],
+      ['akhir-hari', 'siap', 'void', 'refund', 'refund-pusat', 'sebagian', 'tengah-malam'],
     ],
     ['paid, also those returned in part', { status: 'paid' }, ['akhir-hari', 'sebagian', 'tengah-malam']],
-    ['refunded, whole or in part', { status: 'refunded' }, ['refund', 'sebagian']],
+    ['refunded, whole or in part', { status: 'refunded' }, ['refund', 'refund-pusat', 'sebagian']],
     ['voided', { status: 'voided' }, ['void']],
     ['a buyer', { search: ' ratna ' }, ['akhir-hari']],
     ['a guest bill as it is shown', { search: 'T-31' }, ['tengah-malam']],

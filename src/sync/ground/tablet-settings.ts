@@ -21,7 +21,7 @@ interface Mirrored {
 const toggle = (column: string, key: SettingKey): Mirrored => ({ column, key, kind: 'switch' });
 
 /** Settings of the tablets that the server keeps as columns of its outlet. */
-const MIRRORED: readonly Mirrored[] = [
+const TABLET_SETTINGS_MAP: readonly Mirrored[] = [
   {
     column: 'diskon_batas_persen',
     key: 'discount_approval_threshold_pct',
@@ -72,7 +72,7 @@ export async function pushTabletSettings(): Promise<void> {
 export function tabletSettingsPayload(
   settings: Readonly<Record<string, string | undefined>>,
 ): Record<string, unknown> {
-  const columns = MIRRORED.map(({ column, key, kind, missing }) => {
+  const columns = TABLET_SETTINGS_MAP.map(({ column, key, kind, missing }) => {
     const text = settings[key] ?? '';
     if (kind === 'number') {
       const value = text.trim() === '' ? missing : Number(text);
@@ -90,7 +90,7 @@ export function tabletSettingsPayload(
 }
 
 const NO_COLUMNS: readonly string[] = [
-  ...[...MIRRORED, FROM_SERVER_ONLY].map(({ column }) => column),
+  ...[...TABLET_SETTINGS_MAP, FROM_SERVER_ONLY].map(({ column }) => column),
   'kosong_ke',
   'dipulihkan',
 ];
@@ -102,7 +102,7 @@ export function outletRowOf(outlet: PulledRow): PulledRow {
 
 /** What the server's outlet says about the tablets, as settings. Only what differs is written. */
 export function serverSettingsStatements(outlet: PulledRow): BatchStatement[] {
-  return [...MIRRORED, FROM_SERVER_ONLY].flatMap(({ column, key, kind }) => {
+  return [...TABLET_SETTINGS_MAP, FROM_SERVER_ONLY].flatMap(({ column, key, kind }) => {
     const text = settingTextOf(kind, outlet[column]);
     if (text === null) return [];
     return [

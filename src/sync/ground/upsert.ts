@@ -168,7 +168,11 @@ const UNSENT_RESERVATION = `COALESCE(dining_reservations.is_dirty, 0) = 1 AND NO
     AND gagal >= ${BATAS_TOLAK} AND terakhir >= COALESCE(dining_reservations.updated_at, ''))`;
 
 /** Columns that keep their local value as long as the condition holds. */
-const RULES: readonly (readonly [table: string, condition: string, columns: readonly string[]])[] = [
+const COLUMN_CONFLICT_RULES: readonly (readonly [
+  table: string,
+  condition: string,
+  columns: readonly string[],
+])[] = [
   [
     'dining_reservations',
     `${IS_DECIDED_HERE} OR (${UNSENT_RESERVATION}) AND NOT ${IS_DECIDED_THERE}`,
@@ -226,7 +230,7 @@ const RULES: readonly (readonly [table: string, condition: string, columns: read
 ];
 
 const KEPT_WHILE: ReadonlyMap<string, string> = new Map([
-  ...RULES.flatMap(([table, condition, columns]) =>
+  ...COLUMN_CONFLICT_RULES.flatMap(([table, condition, columns]) =>
     columns.map((column) => [`${table}.${column}`, condition] as const),
   ),
   ...MANAGED_OUTLET_COLUMNS.map((column) => [`outlets.${column}`, isPendingSql(column)] as const),

@@ -5,7 +5,11 @@ import { findExistingValues } from './existing';
 import type { PulledRow } from '@/sync/ground/statement';
 
 /** Without such a parent, the row comes in all the same. */
-const SOFT = new Set(['menu_items.kitchen_id', 'menu_items.category_id', 'inventory_materials.category_id']);
+const SOFT_MASTER_REFERENCES = new Set([
+  'menu_items.kitchen_id',
+  'menu_items.category_id',
+  'inventory_materials.category_id',
+]);
 
 export interface CheckedMasters {
   diterima: Map<string, PulledRow[]>;
@@ -36,7 +40,7 @@ export async function checkPulledMasterParents(
       for (const key of keys) {
         const value = row[key.kolom];
         if (value === null || value === undefined || present.get(key)!.has(textOf(value))) continue;
-        if (key.wajib || !SOFT.has(`${table}.${key.kolom}`)) {
+        if (key.wajib || !SOFT_MASTER_REFERENCES.has(`${table}.${key.kolom}`)) {
           count(checked.ditahan, table);
           return [];
         }

@@ -96,13 +96,12 @@ test('staff are called by the app’s own sound, and by plain tones where that c
     // As after a touch, also on a machine without loudspeakers.
     Object.defineProperty(AudioContext.prototype, 'state', { get: () => 'running' });
     const sounds: string[] = [];
-    for (const { prototype } of [AudioBufferSourceNode, OscillatorNode]) {
-      const { start } = prototype;
-      prototype.start = function (this: AudioScheduledSourceNode, at = 0) {
-        sounds.push(this instanceof AudioBufferSourceNode ? `${this.buffer!.duration} s` : 'tone');
-        start.call(this, at);
-      };
-    }
+    Object.assign(OscillatorNode.prototype, { start: () => sounds.push('tone'), stop: () => undefined });
+    Object.assign(AudioBufferSourceNode.prototype, {
+      start(this: AudioBufferSourceNode) {
+        sounds.push(`${this.buffer!.duration} s`);
+      },
+    });
     const load = globalThis.fetch;
     globalThis.fetch = () => Promise.reject(new TypeError('Failed to fetch'));
     await device.playChime();

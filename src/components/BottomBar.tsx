@@ -69,7 +69,7 @@ export function BottomBar() {
             type="button"
             aria-current={current ? 'page' : undefined}
             aria-label={count > 0 ? `${label}, ${count}` : undefined}
-            onClick={() => leaveScreen(() => void navigate(jalur))}
+            onClick={() => leaveScreen(() => void navigate(jalur, { replace: jalur === pathname }))}
             className={`relative flex min-w-12 items-center ${shape} ${place} ${current ? 'font-tebal text-tinta before:absolute before:top-0 before:h-[3px] before:w-12 before:rounded-b-tanda before:bg-pilih' : 'font-tegas text-tinta-2'}`}
           >
             <Icon className="size-5.5 shrink-0" aria-hidden />

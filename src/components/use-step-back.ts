@@ -6,7 +6,8 @@ const cameFrom = new Map<string, string | undefined>();
 
 /** For the shell, which sees every step. */
 export function useRememberedSteps(): void {
-  const { pathname, key } = useLocation();
+  const { pathname, search, state, key } = useLocation();
+  const navigate = useNavigate();
   const step = useNavigationType();
   const before = useRef({ pathname, key });
   useEffect(() => {
@@ -14,8 +15,12 @@ export function useRememberedSteps(): void {
     if (last.key === key && last.pathname === pathname) return;
     before.current = { pathname, key };
     if (step === 'PUSH') cameFrom.set(key, last.pathname);
-    if (step === 'REPLACE') cameFrom.set(key, cameFrom.get(last.key));
-  }, [pathname, key, step]);
+    if (step !== 'REPLACE') return;
+    const from = cameFrom.get(last.key);
+    cameFrom.set(key, from);
+    // A way that ends where it began, such as a sale's, leaves no entry: the back button would seem to do nothing.
+    if (from === pathname && !search && !state) void navigate(-1);
+  }, [pathname, search, state, key, step, navigate]);
 }
 
 /**

@@ -73,6 +73,22 @@ test('the back button changes nothing behind a lock, keeps changed settings and 
   expect(page.url()).toMatch(/beranda$/);
 });
 
+test('one press leaves the counter, however many sales were made and bills kept', async () => {
+  const page = await openOnAndroid();
+  await openShift(page, '100000');
+  for (let sales = 0; sales < 2; sales += 1) {
+    await page.getByLabel('Mode order').selectOption('takeaway');
+    await page.locator('[data-menu]', { hasText: 'Es Jeruk' }).click();
+    await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+    await page.getByRole('button', { name: /^Uang pas/ }).click();
+    await page.getByRole('button', { name: 'Transaksi baru' }).click();
+    await page.getByText('Keranjang kosong').waitFor();
+  }
+  await page.getByRole('button', { name: 'Kasir', exact: true }).click();
+  await pressBack(page);
+  await page.waitForURL(/#(?!\/pos)/);
+});
+
 async function openOnAndroid(): Promise<Page> {
   const { page } = await openBusiness(WITH_DATABASE);
   await page.addInitScript(beAndroid);

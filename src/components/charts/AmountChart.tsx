@@ -22,6 +22,7 @@ const LABELS = {
   // A line that passes behind a number leaves room for it.
   stroke: 'var(--color-kertas)',
   strokeWidth: 8,
+  strokeLinejoin: 'round',
   style: { paintOrder: 'stroke' },
 } as const;
 

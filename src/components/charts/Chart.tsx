@@ -26,7 +26,7 @@ export function ChartPanel({
 }) {
   return (
     <Panel title={title}>
-      <div aria-hidden className={tall ? 'h-56 tegak:h-80' : 'h-44'}>
+      <div aria-hidden className={tall ? 'h-56 tegak:h-80 tegak:padat:h-66 ceper:h-44' : 'h-44'}>
         {children}
       </div>
       <ul className="sr-only">

@@ -6,6 +6,8 @@ export interface Column<Row> {
   cell: (row: Row) => ReactNode;
   /** Numbers stand at the right. */
   number?: boolean;
+  /** A number that a phone doesn't show as its row's main one. */
+  minor?: boolean;
   /** Only where the screen is wide. */
   wideOnly?: boolean;
 }
@@ -96,7 +98,7 @@ function PhoneCells<Row>({
   columns: readonly Column<Row>[];
   cell: (column: Column<Row>) => ReactNode;
 }) {
-  const main = others.findLast((column) => column.number);
+  const main = others.findLast((column) => column.number && !column.minor);
   return (
     <div className="px-4 py-2.5 not-first:border-t not-first:border-garis">
       <p className="flex items-baseline justify-between gap-4">

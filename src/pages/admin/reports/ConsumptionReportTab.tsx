@@ -60,9 +60,9 @@ export function ConsumptionReportTab({ head, period }: ReportTabProps) {
               rowKey={(row) => row.material_id}
               columns={(of) => [
                 of.text('bahan', 'Bahan', (row) => row.material_name),
-                of.text('terpakai', 'Terpakai', (row) => quantityText(row.qty_used, row.unit)),
+                of.quantity('terpakai', 'Terpakai', (row) => quantityText(row.qty_used, row.unit)),
                 of.money('nilai', 'Nilai', (row) => row.total_cost),
-                of.text('terbuang', 'Terbuang', (row) =>
+                of.quantity('terbuang', 'Terbuang', (row) =>
                   row.qty_wasted > 0 ? (
                     <span className="text-bahaya">{quantityText(row.qty_wasted, row.unit)}</span>
                   ) : (

@@ -65,8 +65,8 @@ export function KitchenReportTab({ head, period, outletId }: ReportTabProps) {
                       </span>
                     ),
                   },
-                  of.text('terlama', 'Terlama', (row) => minutes(row.max_minutes)),
-                  of.text('lewat', 'Lewat Batas', (row) =>
+                  of.quantity('terlama', 'Terlama', (row) => minutes(row.max_minutes)),
+                  of.quantity('lewat', 'Lewat Batas', (row) =>
                     row.slow_count > 0 ? <b className="font-tebal text-bahaya">{row.slow_count}</b> : '—',
                   ),
                 ]}

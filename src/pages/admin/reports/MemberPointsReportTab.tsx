@@ -90,8 +90,8 @@ function Flow({ outletId, period }: Pick<ReportTabProps, 'outletId' | 'period'>)
               rowKey={(row) => row.date}
               columns={(of) => [
                 of.text('tanggal', 'Tanggal', (row) => formatDay(row.date)),
-                of.text('terbit', 'Terbit', (row) => `+${number(row.points_earned)}`),
-                of.text('terpakai', 'Terpakai', (row) =>
+                of.quantity('terbit', 'Terbit', (row) => `+${number(row.points_earned)}`),
+                of.quantity('terpakai', 'Terpakai', (row) =>
                   row.points_spent > 0 ? `−${number(row.points_spent)}` : '—',
                 ),
                 of.count('bersih', 'Bersih', (row) => row.net),

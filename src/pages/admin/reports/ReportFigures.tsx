@@ -10,7 +10,7 @@ export function ReportFigures({
   others: readonly { label: string; value: ReactNode }[];
 }) {
   return (
-    <dl className="flex flex-wrap items-end gap-x-8 gap-y-3 rounded-kartu bg-kertas px-4 py-3">
+    <dl className="flex flex-wrap gap-x-8 gap-y-3 rounded-kartu bg-kertas px-4 py-3">
       <div className="max-tegak:w-full">
         <dt className="text-label text-tinta-2">{main.label}</dt>
         <dd className="text-uang font-tebal tracking-tight">
@@ -18,9 +18,9 @@ export function ReportFigures({
         </dd>
       </div>
       {others.map(({ label, value }) => (
-        <div key={label}>
+        <div key={label} className="flex flex-col justify-between">
           <dt className="text-label text-tinta-2">{label}</dt>
-          <dd className="text-judul font-tebal">{value}</dd>
+          <dd className="pb-0.5 text-judul font-tebal">{value}</dd>
         </div>
       ))}
     </dl>

@@ -41,7 +41,7 @@ export function WasteReportTab({ head, period }: ReportTabProps) {
                 rowKey={(row) => row.material_id}
                 columns={(of) => [
                   of.text('bahan', 'Bahan', (row) => row.material_name),
-                  of.text('jumlah', 'Jumlah', (row) => quantityText(row.qty_wasted, row.unit)),
+                  of.quantity('jumlah', 'Jumlah', (row) => quantityText(row.qty_wasted, row.unit)),
                   of.count('kejadian', 'Kejadian', (row) => row.event_count),
                   of.money('nilai', 'Nilai', (row) => row.cost_wasted, { tone: 'text-bahaya' }),
                 ]}

@@ -6,6 +6,8 @@ import { formatQtyUnit } from '@/lib/money/quantity';
 /** The kinds of columns that the reports' tables have. */
 export interface ColumnKinds<Row> {
   text: (id: string, title: string, cell: (row: Row) => ReactNode) => Column<Row>;
+  /** At the right, too, with its unit or its own look. */
+  quantity: (id: string, title: string, cell: (row: Row) => ReactNode) => Column<Row>;
   count: (id: string, title: string, valueOf: (row: Row) => number) => Column<Row>;
   /** With a dash, nothing isn't written: only some rows have such an amount. */
   money: (
@@ -19,6 +21,7 @@ export interface ColumnKinds<Row> {
 export function columnKinds<Row>(): ColumnKinds<Row> {
   return {
     text: (id, title, cell) => ({ id, title, cell }),
+    quantity: (id, title, cell) => ({ id, title, number: true, minor: true, cell }),
     count: (id, title, valueOf) => ({
       id,
       title,

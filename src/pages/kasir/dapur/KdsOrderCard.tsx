@@ -48,34 +48,35 @@ export const KdsOrderCard = memo(function KdsOrderCard(props: KdsOrderCardProps)
             key={item.id}
             className={`flex items-start gap-3 px-4 py-3 not-first:border-t not-first:border-garis ${item.selesai && !isDone ? 'opacity-50' : ''}`}
           >
-            <span className="shrink-0 text-uang font-tebal">{formatQtyTimesSign(item.qty, item.satuan)}</span>
+            <div className="shrink-0">
+              <span className="block text-uang font-tebal">{formatQtyTimesSign(item.qty, item.satuan)}</span>
+              {/* Far from the sign that is touched all evening, and where it takes no width from the name. */}
+              {rejects && !item.selesai && (
+                <Button
+                  kind="polos"
+                  size="sedang"
+                  className="-mb-3 -ml-1.5 min-w-12 px-1!"
+                  aria-label={`Tolak ${item.name}`}
+                  onClick={() => onReject(card, item)}
+                >
+                  Tolak
+                </Button>
+              )}
+            </div>
             <div className="flow-root min-w-0 flex-1">
-              {/* The text flows around the buttons, and has the whole width below them. */}
+              {/* The text flows around the button, and has the whole width below it. */}
               <span className="float-right ml-2 flex h-16 items-center">
                 {item.selesai ? (
                   <EndedTag lineId={item.id} />
                 ) : (
-                  <>
-                    {rejects && (
-                      <Button
-                        kind="polos"
-                        size="sedang"
-                        className="min-w-12 px-1!"
-                        aria-label={`Tolak ${item.name}`}
-                        onClick={() => onReject(card, item)}
-                      >
-                        Tolak
-                      </Button>
-                    )}
-                    <Button
-                      className="h-16 w-14 px-0!"
-                      aria-label={`${one}: ${item.name}`}
-                      title={one}
-                      onClick={() => onMarkItem(item)}
-                    >
-                      <Sign className="size-8" strokeWidth={2.5} aria-hidden />
-                    </Button>
-                  </>
+                  <Button
+                    className="h-16 w-14 px-0!"
+                    aria-label={`${one}: ${item.name}`}
+                    title={one}
+                    onClick={() => onMarkItem(item)}
+                  >
+                    <Sign className="size-8" strokeWidth={2.5} aria-hidden />
+                  </Button>
                 )}
               </span>
               <KdsItemText item={item} />
@@ -152,7 +153,7 @@ function KdsItemText({ item: { name, komponen, modifiers, notes } }: { item: Boa
   const detail = 'text-judul tegak:text-layar';
   return (
     <>
-      {/* Where a word doesn't fit beside the buttons, the name stands below them. */}
+      {/* Where a word doesn't fit beside the button, the name stands below it. */}
       <p className="flow-root max-w-full min-w-min text-layar font-tebal wrap-break-word tegak:text-uang">
         {name}
       </p>

@@ -5,8 +5,12 @@ import { QueryView } from '@/components/QueryView';
 import { Notice } from '@/components/ui/Notice';
 import { Screen } from '@/components/ui/Screen';
 import { EmptyState } from '@/components/ui/StateMessage';
+import { wayOn } from '@/components/ui/WayOn';
+import { useScreenFacts } from '@/components/use-screen-facts';
 import { useViewport } from '@/components/use-viewport';
-import { openOrdersQuery } from '@/services/order/lists/open-orders.queries';
+import { titleOf } from '@/lib/shell/screens';
+import { PlanButton } from '@/pages/kasir/PlanButton';
+import { openBillsQuery } from '@/services/bills/open-bills.queries';
 import { useAppStore } from '@/stores/app.store';
 import { OrderDetailDialog } from './OrderDetailDialog';
 import { HistoryFilters, PeriodChoice, periodText } from './HistoryFilters';
@@ -77,10 +81,27 @@ export function OrderHistoryPage() {
 /** Whoever looks for today's first guests finds them where they are still to pay. */
 function NoOrders({ isSearched }: { isSearched: boolean }) {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
-  const { data: open = [] } = useQuery({ ...openOrdersQuery(outletId), enabled: outletId !== '' });
+  const facts = useScreenFacts();
+  const { data: bills = [] } = useQuery({
+    ...openBillsQuery(outletId, { semuaNota: true }),
+    enabled: outletId !== '',
+  });
   const nothing = 'Belum ada order untuk filter ini.';
-  if (isSearched || open.length === 0) return <EmptyState message={nothing} />;
+  if (isSearched || !facts || bills.length === 0) return <EmptyState message={nothing} />;
+  const atTables = bills.filter(({ diDenah }) => diDenah).length;
+  const others = bills.length - atTables;
+  const listed = others > 0 && `${others} bill yang belum dibayar ada di Open Bill.`;
+  const seated = atTables > 0 && `${atTables} bill yang belum dibayar ada di ${titleOf('floorPlan', facts)}.`;
   return (
-    <EmptyState title={nothing} message={`${open.length} pesanan yang belum dibayar ada di Open Bill.`} />
+    <EmptyState
+      title={nothing}
+      message={[listed, seated].filter(Boolean).join('\n')}
+      action={
+        <div className="flex flex-wrap justify-center gap-2 empty:hidden">
+          {listed && wayOn(listed)}
+          {seated && <PlanButton />}
+        </div>
+      }
+    />
   );
 }

@@ -2,12 +2,10 @@ import { useQuery } from '@tanstack/react-query';
 import { useCallback, useDeferredValue, useMemo, useState } from 'react';
 import { KitchenPrintAlerts } from '@/components/KitchenPrintAlerts';
 import { PendingMoneyWarning } from '@/components/PendingMoneyWarning';
-import { useShowBills } from '@/components/show-bills';
 import { SyncButton } from '@/components/SyncButton';
 import { QueryView } from '@/components/QueryView';
 import { Screen } from '@/components/ui/Screen';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
-import { Button } from '@/components/ui/Button';
 import { EmptyState } from '@/components/ui/StateMessage';
 import { showToast } from '@/components/ui/Toast';
 import { useGrowingList } from '@/components/use-growing-list';
@@ -21,9 +19,9 @@ import { useViewport } from '@/components/use-viewport';
 import { formatRupiah } from '@/lib/money/money';
 import { matchesBillSearch, normalizeBillSearch } from '@/lib/order/bill-search';
 import { titleOf } from '@/lib/shell/screens';
-import { mayOpen } from '@/lib/shell/way-on';
 import { tampilDiOpenBill, type BillKind, type OpenBillCard } from '@/lib/order/open-bill';
 import { normalNama } from '@/lib/people/buyer-name';
+import { PlanButton } from '@/pages/kasir/PlanButton';
 import { RejectedMenuPanel } from '@/pages/kasir/dapur/RejectedMenuPanel';
 import { formatRelativeAge } from '@/lib/time';
 import { openBillsQuery } from '@/services/bills/open-bills.queries';
@@ -208,7 +206,6 @@ function NoBills({
 }) {
   const kitchen = useKitchenName();
   const facts = useScreenFacts();
-  const showBills = useShowBills();
   if (search) return <EmptyState message="Tidak ada bill yang cocok." />;
   const which = kind === null ? '' : kind === 'arena' ? 'Arena ' : 'kafe ';
   const waiting =
@@ -224,11 +221,7 @@ function NoBills({
       action={
         <div className="flex flex-wrap justify-center gap-2 empty:hidden">
           {waiting && <KitchenButton />}
-          {plan && mayOpen('floorPlan', facts) && (
-            <Button size="sedang" onClick={() => showBills('denah')}>
-              Buka {plan}
-            </Button>
-          )}
+          {plan && <PlanButton />}
         </div>
       }
     />

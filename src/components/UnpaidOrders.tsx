@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import { ChevronDown, ChevronRight, TriangleAlert } from 'lucide-react';
 import { useState } from 'react';
 import { formatDateTime } from '@/lib/time';
-import { sequenceInNumber } from '@/lib/order/order-number';
+import { shortOrderNumber } from '@/lib/order/order-number';
 import {
   orderPlaceLabel,
   sumOfBills,
@@ -143,5 +143,5 @@ function waitingText({ local_order_number: number, created_at: created }: OpenOr
   const isToday = day === formatDateTime(new Date(), false);
   // Day and month are enough: nobody waits for a year.
   const since = isToday ? clock : `${day?.slice(0, 5)} ${clock ?? ''}`.trim();
-  return `${sequenceInNumber(number)} · sejak ${since}`;
+  return `${shortOrderNumber(number)} · sejak ${since}`;
 }

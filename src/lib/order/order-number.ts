@@ -14,7 +14,7 @@ export function formatOrderNumber({ deviceCode, date = new Date(), sequence }: O
   return `${deviceCode}-${wibDateCompact(date)}-${String(sequence).padStart(4, '0')}`;
 }
 
-/** "0007" of "T1-20261204-0007": what people call an order by during its day. */
-export function sequenceInNumber(number: string): string {
-  return number.slice(number.lastIndexOf('-') + 1);
+/** "T1-0007" of "T1-20261204-0007": what people call an order by. Each device has its own "0007". */
+export function shortOrderNumber(number: string): string {
+  return number.replace(/-\d{8}(?=-)/, '');
 }

@@ -1,7 +1,7 @@
 import { ChoiceRow } from '@/components/ui/ChoiceRow';
 import { formatRupiah } from '@/lib/money/money';
 import type { OpenBillCard } from '@/lib/order/open-bill';
-import { sequenceInNumber } from '@/lib/order/order-number';
+import { shortOrderNumber } from '@/lib/order/order-number';
 import { dueOfBill, sumOfBills, unmadeText } from '@/lib/order/unpaid-orders';
 import { formatClock } from '@/lib/time';
 import { BillAmount } from './BillAmount';
@@ -34,7 +34,7 @@ export function TableBills({
           detail={<BillAmount bill={bill} />}
           onSelect={() => onShow(bill)}
         >
-          {bill.nama ?? bill.kode ?? `Nota ${sequenceInNumber(bill.nomor[0]!)}`}
+          {bill.nama ?? bill.kode ?? `Nota ${shortOrderNumber(bill.nomor[0]!)}`}
           <span className="block text-label font-biasa text-tinta-2">Sejak {formatClock(bill.pertama)}</span>
         </ChoiceRow>
       ))}

@@ -7,7 +7,7 @@ import {
   tableStateWord,
   type FloorTableStatus,
 } from '@/lib/floor/table-status';
-import { sequenceInNumber } from '@/lib/order/order-number';
+import { shortOrderNumber } from '@/lib/order/order-number';
 import { dueOfBill, sumOfBills, unmadeText } from '@/lib/order/unpaid-orders';
 import type { FloorTable } from '@/services/floor/rooms';
 import { ReservationCountdownLabel } from './ReservationCountdownLabel';
@@ -62,7 +62,7 @@ function CardDetails({ table, status }: { table: FloorTable; status: FloorTableS
           <span>
             {bills.length > 1
               ? `${bills.length} bill belum dibayar`
-              : `Nota ${sequenceInNumber(order.local_order_number)}`}
+              : `Nota ${shortOrderNumber(order.local_order_number)}`}
           </span>
           <OneLine className="self-start">
             <Amount value={due.total} size="baris" />

@@ -38,7 +38,7 @@ export function AddToBillPanel({
           <p className="text-label text-tinta-2">Menambah ke bill</p>
           <h2 className="truncate text-judul font-tebal">{modeTambah?.nama || 'Bill'}</h2>
           <p className="text-label text-tinta-2">
-            <JustAdded>Sudah dipesan {items.filter(isSavedLine).length} menu</JustAdded>
+            <JustAdded isLine>Sudah dipesan {items.filter(isSavedLine).length} menu</JustAdded>
           </p>
         </div>
         <IconButton label="Keluar dari menambah pesanan" icon={<X />} onClick={onLeave} />

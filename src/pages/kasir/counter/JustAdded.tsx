@@ -31,14 +31,14 @@ export function tellAdded(name: string): void {
 }
 
 /** Says what came into the cart in place of its count: so it takes no room and covers no dish. */
-export function JustAdded({ children }: { children: ReactNode }) {
+export function JustAdded({ isLine, children }: { isLine?: boolean; children: ReactNode }) {
   const name = useJustAdded((added) => added.name);
   return (
     <span className="grid w-fit max-w-full grid-cols-[minmax(0,auto)] items-center *:col-start-1 *:row-start-1">
       <span className={name ? 'opacity-0' : ''}>{children}</span>
       {name && (
-        <span aria-hidden className="line-clamp-2 text-kecil font-tegas">
-          {name} ditambahkan
+        <span aria-hidden className={`text-kecil font-tegas ${isLine ? 'flex gap-[0.5ch]' : 'line-clamp-2'}`}>
+          <span className={isLine ? 'truncate' : ''}>{name}</span> ditambahkan
         </span>
       )}
     </span>

@@ -16,6 +16,7 @@ import { DepositHoldList } from '@/pages/kasir/floor/DepositHoldList';
 import { DepositOrdersPanel } from './DepositOrdersPanel';
 import { ReservationDay } from './ReservationDay';
 import { useDayReservations } from './use-day-reservations';
+import { useDepositOrders } from './use-deposit-orders';
 import { useMayManageReservations } from './use-may-manage-reservations';
 import { useReservationActions } from './use-reservation-actions';
 
@@ -38,7 +39,9 @@ export function CashierReservationsPage() {
   // In low windows the actions stand in the title's row.
   const isInHead = !isPhone && height > LOW;
   const isTables = tab === 'meja';
-  const isEmpty = useDayReservations(date).data?.length === 0 && isTables;
+  const reservations = useDayReservations(date).data;
+  const depositOrders = useDepositOrders();
+  const isEmpty = (isTables ? reservations : depositOrders.listed)?.length === 0;
   const dayTitle = date === today ? 'Reservasi Hari Ini' : 'Reservasi';
   const kinds = (
     <SegmentedChoice
@@ -138,7 +141,7 @@ export function CashierReservationsPage() {
           actions={actions}
         />
       ) : (
-        <DepositOrdersPanel boleh={mayManage} />
+        <DepositOrdersPanel boleh={mayManage} {...depositOrders} />
       )}
       {actions.dialog}
     </Screen>

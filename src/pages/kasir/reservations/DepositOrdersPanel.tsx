@@ -1,4 +1,3 @@
-import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { QueryView } from '@/components/QueryView';
 import { Panel } from '@/components/ui/Panel';
@@ -6,28 +5,27 @@ import { TabBar } from '@/components/ui/TabBar';
 import { showToast } from '@/components/ui/Toast';
 import { wayOn } from '@/components/ui/WayOn';
 import { useBusinessDate } from '@/components/use-business-date';
-import { isActiveDpPreOrder } from '@/lib/floor/pre-order';
-import { dpPreOrdersQuery } from '@/services/floor/pre-orders';
-import { useAppStore } from '@/stores/app.store';
 import { CancelReservationDialog } from './CancelReservationDialog';
 import { DepositOrderDetails } from './DepositOrderDetails';
 import { DepositOrderRow } from './DepositOrderRow';
 import { useDepositOrderActions } from './use-deposit-order-actions';
+import type { useDepositOrders } from './use-deposit-orders';
 
 const HOW_TO_ADD = 'Pesanan baru dicatat dari keranjang kasir lewat tombol Pesanan DP.';
 
 /** What was ordered with a deposit: still to be fetched, or over. */
-export function DepositOrdersPanel({ boleh: mayManage }: { boleh: boolean }) {
-  const outletId = useAppStore((state) => state.outlet?.id ?? '');
+export function DepositOrdersPanel({
+  boleh: mayManage,
+  orders,
+  view,
+  setView,
+  listed,
+}: { boleh: boolean } & ReturnType<typeof useDepositOrders>) {
   const today = useBusinessDate();
-  const orders = useQuery(dpPreOrdersQuery({ outletId }));
   const actions = useDepositOrderActions();
-  const [view, setView] = useState<'aktif' | 'riwayat'>('aktif');
   const [openId, setOpenId] = useState<string | null>(null);
   // Somebody else may call it off meanwhile: the question isn't about the next one.
   const [cancelledId, setCancelledId] = useState<string | null>(null);
-  const isActive = view === 'aktif';
-  const listed = orders.data?.filter((order) => isActiveDpPreOrder(order) === isActive);
   const open = listed?.find(({ id }) => id === openId);
   return (
     <>
@@ -43,8 +41,10 @@ export function DepositOrdersPanel({ boleh: mayManage }: { boleh: boolean }) {
       />
       <QueryView
         query={orders}
-        shown={isActive ? listed : listed?.toReversed()}
-        empty={isActive ? 'Tidak ada pesanan yang menunggu.' : 'Belum ada pesanan yang selesai atau batal.'}
+        shown={listed}
+        empty={
+          view === 'aktif' ? 'Tidak ada pesanan yang menunggu.' : 'Belum ada pesanan yang selesai atau batal.'
+        }
       >
         {(shown) => (
           <Panel flush>

@@ -54,6 +54,12 @@ export function dishPicture(name: string, category = ''): DishPicture {
   return { drawing: isDrink ? 'gelas' : 'piring', letters: twoLetters(name), ground };
 }
 
+/** Letters that more than one of these dishes has: two plates that read the same tell nobody anything. */
+export function repeatedLetters(names: readonly string[]): ReadonlySet<string | undefined> {
+  const all = names.map((name) => dishPicture(name).letters);
+  return new Set(all.filter((letters, place) => letters && all.indexOf(letters) !== place));
+}
+
 /** Of the first and the last word, since "Es Jeruk" and "Es Jahe" begin alike; of the only word its first two. */
 function twoLetters(name: string): string {
   const words = name.match(/[\p{L}\p{N}]+/gu) ?? [];

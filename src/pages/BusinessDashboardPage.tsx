@@ -78,12 +78,12 @@ export function BusinessDashboardPage() {
       )}
       {state === 'perlu_pin' && <PinStep error={error} onPin={submitPin} />}
       {state === 'pin_belum_pusat' && user && (
-        <Panel>
+        <Panel className="max-w-240">
           <CreateCentralPinForm userId={user.id} peran={user.role} onDone={(pin) => void submitPin(pin)} />
         </Panel>
       )}
       {state === 'akun_tak_dikenal' && (
-        <Panel>
+        <Panel className="max-w-240">
           <UnknownAccountNotice />
         </Panel>
       )}

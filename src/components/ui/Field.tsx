@@ -8,7 +8,7 @@ export interface FieldProps {
   /** Why what it shows can't be stored: its form isn't saved meanwhile. */
   refused?: string | null;
   hint?: ReactNode;
-  /** What might stand here, shown while it is empty in a way that nobody takes for a value. */
+  /** What might stand here, shown while it is empty and can be filled, in a way that nobody takes for a value. */
   example?: string;
   /** Who sets the value, for one that can't be changed here. */
   lockedBy?: string;
@@ -69,7 +69,7 @@ export function FieldFrame({
         {before}
         {children({
           id,
-          ...(example && { placeholder: `mis. ${example}` }),
+          ...(lockedBy ? { placeholder: '' } : example && { placeholder: `mis. ${example}` }),
           'aria-invalid': Boolean(error),
           'aria-describedby': `${id}-ket`,
         })}

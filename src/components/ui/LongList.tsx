@@ -110,15 +110,19 @@ function useRowHeight(list: RefObject<HTMLDivElement | null>, least: number) {
     if (above > 0) scroller.scrollTop += (above / before.current) * (rowHeight - before.current);
     before.current = rowHeight;
   }, [list, rowHeight]);
-  const measure = useCallback((rows: HTMLElement) => {
-    const width = rows.offsetWidth;
-    const height = Math.max(0, ...Array.from(rows.children, (row) => row.getBoundingClientRect().height));
-    setTallest((known) => {
-      // On a turned tablet names need fewer lines: it begins anew.
-      if (known.width > 0 && known.width !== width) return { height: 0, width };
-      return height > known.height ? { height, width } : known;
-    });
-  }, []);
+  const measure = useCallback(
+    (rows: HTMLElement) => {
+      const width = rows.offsetWidth;
+      const height = Math.max(0, ...Array.from(rows.children, (row) => row.getBoundingClientRect().height));
+      setTallest((known) => {
+        // On a turned tablet names may need fewer lines: rows that were taller have to be let go first.
+        if (known.width > 0 && known.width !== width)
+          return { height: known.height > least ? 0 : height, width };
+        return height > known.height ? { height, width } : known;
+      });
+    },
+    [least],
+  );
   return { rowHeight, measure };
 }
 

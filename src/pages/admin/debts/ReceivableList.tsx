@@ -108,14 +108,20 @@ function ReceivableRow({
   const details = [
     paid > 0 && `sudah dibayar ${formatRupiah(paid)}`,
     due && `jatuh tempo ${formatDay(due)}`,
-    number && `#${number}`,
     receivable.customer_phone,
-  ];
+  ].filter(Boolean);
   return (
     <ListRow
       title={name}
       tag={isLate && <StateTag state="bahaya">telat</StateTag>}
-      detail={<span className={isLate ? 'text-bahaya' : ''}>{details.filter(Boolean).join(' · ')}</span>}
+      detail={
+        <span className={isLate ? 'text-bahaya' : ''}>
+          {/* First and whole: it tells one debt from another of the same guest. */}
+          {number && <span className="whitespace-nowrap">#{number}</span>}
+          {number && details.length > 0 && ' · '}
+          {details.join(' · ')}
+        </span>
+      }
       amount={<Amount value={outstanding} className="font-tebal" />}
       onClick={() => onPay({ kind: 'receivable', id, label: name, outstanding, paid })}
     />

@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { QueryView } from '@/components/QueryView';
 import { AddButton } from '@/components/ui/AddButton';
 import { ListRow } from '@/components/ui/ListRow';
+import { LongList } from '@/components/ui/LongList';
 import { Panel } from '@/components/ui/Panel';
 import { ToggleSwitch } from '@/components/ui/ToggleSwitch';
 import { useAct } from '@/components/use-act';
@@ -24,27 +25,32 @@ export function PromoListTab({ head }: { head: TabHead }) {
     <TabScreen head={head} footer={<AddButton label="Tambah Promo" onClick={() => setEdited('new')} />}>
       <Panel title="Daftar Promo" flush>
         <QueryView query={promotions} rows={4} empty="Belum ada promo.">
-          {(rows) =>
-            rows.map((promotion) => (
-              <div key={promotion.id} className="flex items-center pr-4">
-                <div className="min-w-0 flex-1">
-                  <ListRow
-                    onClick={() => setEdited(promotion)}
-                    title={promotion.name}
-                    detail={promoTypeLabel(promotion.type)}
-                    amount={valueOf(promotion)}
+          {(rows) => (
+            <LongList
+              label="Daftar Promo"
+              rows={rows}
+              rowKey={({ id }) => id}
+              row={(promotion) => (
+                <div className="flex items-center pr-4">
+                  <div className="min-w-0 flex-1">
+                    <ListRow
+                      onClick={() => setEdited(promotion)}
+                      title={promotion.name}
+                      detail={promoTypeLabel(promotion.type)}
+                      amount={valueOf(promotion)}
+                    />
+                  </div>
+                  <ToggleSwitch
+                    hideLabel
+                    label={`${promotion.name} aktif`}
+                    checked={promotion.is_active === 1}
+                    disabled={busy}
+                    onChange={(on) => act(() => setPromotionActive(promotion.id, on))}
                   />
                 </div>
-                <ToggleSwitch
-                  hideLabel
-                  label={`${promotion.name} aktif`}
-                  checked={promotion.is_active === 1}
-                  disabled={busy}
-                  onChange={(on) => act(() => setPromotionActive(promotion.id, on))}
-                />
-              </div>
-            ))
-          }
+              )}
+            />
+          )}
         </QueryView>
       </Panel>
       {edited && <PromoEditor promotion={edited === 'new' ? null : edited} onClose={() => setEdited(null)} />}

@@ -58,7 +58,8 @@ export function RejectedMenuPanel() {
                   <span className="shrink-0 text-label font-tegas text-awas">{limitText(entry)}</span>
                 </p>
                 <p className="text-label text-tinta-2">
-                  {entry.pembeli || entry.hp} · #{entry.nota_nomor} · {formatRupiah(entry.nilai)}
+                  {entry.pembeli || entry.hp} · <span className="whitespace-nowrap">#{entry.nota_nomor}</span>{' '}
+                  · {formatRupiah(entry.nilai)}
                 </p>
               </div>
               <div className="flex gap-2 max-tegak:w-full max-tegak:*:flex-1 max-tegak:*:px-2!">

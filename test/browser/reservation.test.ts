@@ -38,6 +38,12 @@ test('guests who are seated after they were served have their deposit on the bil
   await table.tap();
   await page.getByRole('dialog').getByRole('button', { name: 'Bayar', exact: true }).tap();
   await page.getByText('DP diterima').waitFor();
+  await page.evaluate(() => (location.hash = '/kasir/tables'));
+  await table.tap();
+  await page.getByRole('dialog').getByRole('button', { name: 'Bagi rata' }).tap();
+  await page.getByRole('button', { name: 'Sudah dibuat' }).tap();
+  await page.getByText('Bill dengan DP tidak bisa dibagi.').waitFor();
+  expect(await page.getByRole('dialog').count()).toBe(0);
   const guests = await page.evaluate(() =>
     appDatabase.getFirst(
       'SELECT status, order_id IN (SELECT id FROM orders) AS hasBill FROM dining_reservations',

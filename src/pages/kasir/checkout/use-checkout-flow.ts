@@ -78,11 +78,6 @@ export function useCheckoutFlow() {
     },
     onEnd: () => setStep(null),
   });
-  useRequestedStep(
-    checkout.totals !== null && mayBePaid,
-    { split: () => setStep({ is: 'bagi' }), sebagian: perMenu.open },
-    setError,
-  );
 
   /** Tells whether it is paid. */
   const pay = async (input: PaymentInput): Promise<boolean> => {
@@ -134,6 +129,14 @@ export function useCheckoutFlow() {
     (method !== 'cash' || cash.enough) &&
     (method !== 'credit' || debtor.name.trim() !== '');
   const hasQris = splitKinds.includes('qris');
+  useRequestedStep(
+    checkout.totals !== null && isReady,
+    {
+      split: () => (blocks.share ? setError(blocks.share) : setStep({ is: 'bagi' })),
+      sebagian: perMenu.open,
+    },
+    setError,
+  );
   const openParts = (people: number | null, fromGuests?: GuestPart) =>
     // The first guest's part is taken long before the last one's.
     central.beforePayment(

@@ -1,6 +1,6 @@
 import { getFirst } from '@/db/background';
 import type { Sheet, SheetRow } from '@/lib/csv';
-import { isPaymentKind, paymentKindLabel } from '@/lib/money/payment-methods';
+import { isPaymentKind, paymentKindLabel, paymentMethodLabel } from '@/lib/money/payment-methods';
 import { orderTypeLabel } from '@/lib/order/kasir';
 import { wibDaysOf } from '@/lib/report-period';
 import type { SavedFile } from '@/services/device/backup-folder';
@@ -339,8 +339,14 @@ function table<Row>(nama: string, rows: readonly Row[], columns: Columns<Row>): 
 }
 
 function paymentMethodText({ metode, nama_metode: name }: OrderExportRow): string {
-  const label = isPaymentKind(metode) ? paymentKindLabel(metode) : metode;
+  const label = paymentKindText(metode);
   return name && name !== label ? `${label} - ${name}` : label;
+}
+
+/** As in sums of money, where only the balance is written otherwise. */
+function paymentKindText(kind: string): string {
+  if (kind === 'saldo') return paymentMethodLabel(kind);
+  return isPaymentKind(kind) ? paymentKindLabel(kind) : kind;
 }
 
 function priceIncludesText({ mode_harga: mode }: OrderExportRow): string {

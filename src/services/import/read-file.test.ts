@@ -1,5 +1,5 @@
 import { deflateRawSync } from 'node:zlib';
-import { utils, write, type WorkBook, type WorkSheet } from '@e965/xlsx';
+import { CFB, utils, write, type WorkBook, type WorkSheet } from '@e965/xlsx';
 import { describe, expect, test } from 'vitest';
 import { GalatFormatImpor } from './format-error';
 import { readGuardedImportFile } from './read-file';
@@ -205,3 +205,17 @@ function zip(entries: { data: Bytes; claims?: number }[], count = entries.length
   const signature = entries.length === 0 ? [Buffer.from([0x50, 0x4b, 3, 4])] : [];
   return new Uint8Array(Buffer.concat([...signature, ...parts, ...directory, end]));
 }
+
+test('a sign that another program has written by its number is read whole', async () => {
+  const book = CFB.read(workbook({ Menu: [HEADER, ['Kopi A', 8000], ['Teh B', 5000]] }), { type: 'buffer' });
+  for (const file of book.FileIndex) {
+    const text = new TextDecoder().decode(Uint8Array.from(file.content ?? []));
+    const numbered = text.replace('Kopi A', 'Kopi &#127861;').replace('Teh B', 'Teh &#x1F375; &amp; &#xE9;');
+    if (numbered !== text) file.content = new TextEncoder().encode(numbered);
+  }
+  const file = new Uint8Array(CFB.write(book, { fileType: 'zip', type: 'array' }));
+  expect(await named(file)).toEqual([
+    [2, 'Kopi 🍵', '8000'],
+    [3, 'Teh 🍵 & é', '5000'],
+  ]);
+});

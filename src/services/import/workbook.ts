@@ -1,6 +1,7 @@
 import type { CellObject, ParsingOptions, WorkBook } from '@e965/xlsx';
 import { trimUnicodeSpace } from './cell-text';
 import { importFormatError } from './format-error';
+import { withWrittenSigns } from './numbered-signs';
 import { mapImportRows, type ImportRow, type RawImportRow } from './rows';
 import { IMPORT_SPECS, type ImportSpec } from './specs';
 
@@ -38,14 +39,17 @@ export async function readImportWorkbook(
   bytes: Uint8Array<ArrayBuffer>,
   spec: ImportSpec,
 ): Promise<ImportRow[]> {
-  const { read, utils } = await import('@e965/xlsx');
-  const readSheets = (options: ParsingOptions): WorkBook => {
+  const { CFB, read, utils } = await import('@e965/xlsx');
+  const orRefuse = <Result>(reading: () => Result): Result => {
     try {
-      return read(bytes, { ...VALUES_ONLY, ...options });
+      return reading();
     } catch {
       throw importFormatError(spec, PESAN_EXCEL_TIDAK_TERBACA);
     }
   };
+  const readable = orRefuse(() => withWrittenSigns(bytes, CFB));
+  const readSheets = (options: ParsingOptions): WorkBook =>
+    orRefuse(() => read(readable, { ...VALUES_ONLY, ...options }));
   const names = readSheets({ bookSheets: true }).SheetNames;
   const name = pickDataSheet(names, spec);
   const { Sheets } = readSheets({ sheets: [name, IMPORT_MARKER_SHEET] });

@@ -1,3 +1,4 @@
+import { QueryClient } from '@tanstack/react-query';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { OUTLET_ID } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
@@ -13,6 +14,8 @@ import {
   pendingDeviceText,
   pendingPaymentsText,
   refusedPaymentsText,
+  storePendingDevicesStatements,
+  unsentMoneyQuery,
 } from './pending-money';
 import { recordRowRejection } from '@/sync/push/refusals';
 
@@ -123,6 +126,20 @@ test('the warnings say since when, and what is known of another device', () => {
   expect(
     pendingDeviceText({ ...device, nama: 'Bar', terakhir_sinkron: PAID_AT, uang_tertunda: null }, now),
   ).toBe('Bar belum sinkron sejak 11.00. Mungkin ada pembayaran yang belum terkirim.');
+});
+
+test.each([
+  ['was seen just now, with money of that moment', { seen: 1, since: 1 }, false],
+  ['was seen long ago', { seen: 10, since: 10 }, true],
+  ['was never seen', { seen: null, since: null }, true],
+  ['is seen all the time, but holds back payments for hours', { seen: 1, since: 180 }, true],
+])('another tablet that %s is named: %s', async (_, { seen, since }, isNamed) => {
+  const ago = (minutes: number | null) =>
+    minutes === null ? null : new Date(Date.now() - minutes * 60_000).toISOString();
+  const device = { id: 'x', uang_tertunda: 2, terakhir_sinkron: ago(seen), uang_tertunda_sejak: ago(since) };
+  await runBatch(storePendingDevicesStatements([device]));
+  const { devices } = await new QueryClient().fetchQuery(unsentMoneyQuery(OUTLET_ID));
+  expect(devices).toHaveLength(isNamed ? 1 : 0);
 });
 
 function order(status: 'paid' | 'open' | 'voided', refusals = 0): BatchStatement {

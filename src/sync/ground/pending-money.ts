@@ -139,13 +139,15 @@ export const unsentMoneyQuery = (outletId: string) =>
       overdue: await countOverduePendingPayments(outletId),
       refused: await readRefusedPayments(outletId),
       refusedOthers: await countOtherRefusals(outletId),
-      devices: (await readPendingDevices()).filter((device) => isLongUnseen(device)),
+      devices: (await readPendingDevices()).filter(isOverdue),
     }),
   });
 
-/** Whoever has synced just now reported what was on its way at that moment. */
-function isLongUnseen({ terakhir_sinkron: seen }: PendingDevice): boolean {
-  return !seen || Date.parse(serverNowIso()) - parseStoredTime(seen).getTime() >= OVERDUE_MS;
+/** Whoever has synced just now reported what was on its way at that moment, unless it has been for long. */
+function isOverdue({ terakhir_sinkron: seen, uang_tertunda_sejak: since }: PendingDevice): boolean {
+  const isLongAgo = (time: string) =>
+    Date.parse(serverNowIso()) - parseStoredTime(time).getTime() >= OVERDUE_MS;
+  return !seen || isLongAgo(seen) || (since !== null && isLongAgo(since));
 }
 
 /** Orders name the time of their last change by the server's clock. */

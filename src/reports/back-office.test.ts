@@ -9,10 +9,12 @@ import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, outletHere, userOf } from '#test/sale';
 import { localCogsHistory } from './cogs-history';
 import { customerLedger, listLedgerCustomers, supplierLedger } from './ledgers';
+import { kitchenPerformanceReport } from './kitchen';
 import { localWasteReport, materialConsumptionReport } from './materials';
 import { memberPointsReport, pointsFlowReport } from './points';
 import { localProfitReport } from './profit';
 import { localPurchaseReport } from './purchases';
+import { localTipsReport } from './tips';
 
 const PERIOD = { from: wibDayStartIso('2026-05-01'), to: wibDayEndIso('2026-05-31') };
 const { from, to } = PERIOD;
@@ -160,6 +162,60 @@ test('members see what the next tier takes, and days what came and went', async 
     active_members: 1,
   });
 });
+
+test.each([
+  ['2026-04-30 17:30:00', 1],
+  ['2026-05-31T23:30:00+07:00', 1],
+  ['2026-04-30T23:30:00+07:00', 0],
+  ['2026-06-01T00:30:00+07:00', 0],
+])(
+  'what happened at %s, as the server may write it, counts on its own day: %d',
+  async (created_at, times) => {
+    await runBatch([
+      insertRow('inventory_materials', { id: 'susu', name: 'Susu', unit: 'l', cost: 7 }),
+      insertRow('stock_mutations', {
+        id: 'basi',
+        material_id: 'susu',
+        type: 'spoilage',
+        quantity: -1,
+        outlet_id,
+        created_at,
+      }),
+      insertRow('loyalty_members', { id: 'Ratna', outlet_id, name: 'Ratna', phone: '1', joined_at: BEFORE }),
+      insertRow('loyalty_point_logs', {
+        id: 'a',
+        member_id: 'Ratna',
+        points_delta: 5,
+        reason: 'purchase',
+        created_at,
+      }),
+      insertRow('orders', {
+        id: 'nota',
+        local_order_number: 'nota',
+        outlet_id,
+        order_type: 'takeaway',
+        status: 'paid',
+        tip_amount: 2000,
+        created_at,
+      }),
+      insertRow('order_items', {
+        id: 'kopi',
+        order_id: 'nota',
+        name: 'Kopi',
+        unit_price: 1,
+        quantity: 1,
+        subtotal: 1,
+      }),
+    ]);
+    const query = { outletId: outlet_id, ...PERIOD };
+    expect([
+      (await localWasteReport(from, to, outlet_id)).total_events,
+      (await pointsFlowReport(query)).daily.length,
+      (await localTipsReport(query)).total_tips / 2000,
+      (await kitchenPerformanceReport(query)).unfinished_count,
+    ]).toEqual([times, times, times, times]);
+  },
+);
 
 test('what was sold without a cost is named, each line rounded half up', async () => {
   await runBatch([

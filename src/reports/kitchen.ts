@@ -1,6 +1,6 @@
 import { DISPATCHED_SQL, IS_SERVICE_SQL } from '@/db/order-status';
-import { addUp, readInPieces, sumOf } from './read-in-pieces';
-import type { ReportQuery } from './counted-sales';
+import { addUp, sumOf } from './read-in-pieces';
+import { readByTime, type ReportQuery } from './counted-sales';
 
 export interface KitchenReport {
   /** The slowest first. */
@@ -35,23 +35,23 @@ interface Piece {
 
 /** How long the kitchen takes for each dish, from when it was sent there until it was ready. */
 export async function kitchenPerformanceReport(
-  { outletId, ...period }: ReportQuery,
+  query: ReportQuery,
   slowMinutes = SLOW_MINUTES,
 ): Promise<KitchenReport> {
-  const pieces = await readInPieces<Piece>(period, (read, from, before) =>
-    read(
+  const pieces = await readByTime<Piece>(
+    query,
+    (inPeriod) =>
       // In whole milliseconds: as a share of a day, exactly 15 minutes may come out above 15.
       `WITH baris AS MATERIALIZED (
          SELECT oi.menu_item_id, oi.name, COALESCE(oi.ready_at, '') = '' AND NOT ${IS_SERVICE_SQL} AS menunggu,
            CAST(ROUND((julianday(oi.ready_at) - julianday(${DISPATCHED_SQL})) * 86400000) AS INTEGER) AS ms
          FROM orders AS o CROSS JOIN order_items AS oi ON oi.order_id = o.id AND oi.cancelled = 0
-         WHERE o.outlet_id = ?1 AND o.created_at >= ?2 AND o.created_at < ?3)
+         WHERE o.outlet_id = ?1 AND ${inPeriod('o.created_at')})
        SELECT menu_item_id, name, COUNT(ms) AS served_count, SUM(menunggu) AS unfinished,
-         COALESCE(SUM(ms > ?4), 0) AS slow_count, COALESCE(SUM(ROUND(ms / 600.0)), 0) AS minutes,
+         COALESCE(SUM(ms > ?6), 0) AS slow_count, COALESCE(SUM(ROUND(ms / 600.0)), 0) AS minutes,
          COALESCE(MAX(ROUND(ms / 600.0)), 0) AS longest
        FROM baris GROUP BY menu_item_id, name`,
-      [outletId, from, before, slowMinutes * MINUTE_MS],
-    ),
+    slowMinutes * MINUTE_MS,
   );
   const longest = new Map<string, number>();
   for (const { menu_item_id: id, name, longest: hundredths } of pieces) {

@@ -1,7 +1,7 @@
 import { query } from '@/db/background';
 import { resolveOutletId } from '@/db/current-outlet';
 import { materialCostExpr } from '@/services/stock/material-cost';
-import type { Period } from '@/lib/report-period';
+import { readByTime } from './counted-sales';
 import { addUp, readInPieces, sumOf } from './read-in-pieces';
 
 /** A material at what it costs today. */
@@ -90,21 +90,21 @@ export async function localWasteReport(
 ): Promise<WasteReport> {
   const outlet = await resolveOutletId(outletId, query);
   const [thrown, materials] = await Promise.all([
-    readInPieces<{
+    readByTime<{
       id: string;
       created_at: string;
       notes: string | null;
       material_id: string;
       quantity: number;
       user_name: string | null;
-    }>({ from, to } satisfies Period, (read, start, before) =>
-      read(
+      waktu: number;
+    }>(
+      { outletId: outlet, from, to },
+      (inPeriod) =>
         `SELECT gerak.id, gerak.created_at, gerak.notes, gerak.material_id, ABS(gerak.quantity) AS quantity,
-           u.name AS user_name
+           u.name AS user_name, julianday(gerak.created_at) AS waktu
          FROM stock_mutations AS gerak LEFT JOIN users AS u ON u.id = gerak.created_by
-         WHERE +gerak.outlet_id = ? AND gerak.created_at >= ? AND gerak.created_at < ? AND gerak.type = 'spoilage'`,
-        [outlet, start, before],
-      ),
+         WHERE +gerak.outlet_id = ?1 AND ${inPeriod('gerak.created_at')} AND gerak.type = 'spoilage'`,
     ),
     valuedMaterials(outlet),
   ]);
@@ -113,7 +113,7 @@ export async function localWasteReport(
       const material = materials.get(id);
       return material ? [{ ...entry, material, cost: entry.quantity * material.cost_per_unit }] : [];
     })
-    .toSorted((a, b) => (a.created_at < b.created_at ? 1 : -1));
+    .toSorted((a, b) => b.waktu - a.waktu);
   const byMaterial = addUp(
     entries.map(({ material: { cost_per_unit: _cost, ...material }, quantity, cost }) => ({
       ...material,
@@ -125,7 +125,7 @@ export async function localWasteReport(
   ).toSorted((a, b) => b.cost_wasted - a.cost_wasted);
   return {
     byMaterial,
-    entries: entries.slice(0, LISTED_ENTRIES).map(({ material, ...entry }) => ({
+    entries: entries.slice(0, LISTED_ENTRIES).map(({ material, waktu: _time, ...entry }) => ({
       ...entry,
       material_name: material.material_name,
       unit: material.unit,

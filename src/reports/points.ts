@@ -1,6 +1,6 @@
 import { query } from '@/db/background';
-import { wibDaySql, type ReportQuery } from './counted-sales';
-import { addUp, readInPieces, sumOf } from './read-in-pieces';
+import { readByTime, wibDaySql, type ReportQuery } from './counted-sales';
+import { addUp, sumOf } from './read-in-pieces';
 
 export interface MemberPointsList {
   rows: {
@@ -47,22 +47,19 @@ export interface PointsFlow {
 }
 
 /** Points that came and went, day by day. */
-export async function pointsFlowReport({ outletId, ...period }: ReportQuery): Promise<PointsFlow> {
-  const rows = await readInPieces<PointsFlow['daily'][number] & { member_id: string }>(
-    period,
-    (read, from, before) =>
-      read(
-        `SELECT ${wibDaySql('poin.created_at')} AS date, poin.member_id, SUM(MAX(points_delta, 0)) AS points_earned,
+export async function pointsFlowReport(query: ReportQuery): Promise<PointsFlow> {
+  const rows = await readByTime<PointsFlow['daily'][number] & { member_id: string }>(
+    query,
+    (inPeriod) =>
+      `SELECT ${wibDaySql('poin.created_at')} AS date, poin.member_id, SUM(MAX(points_delta, 0)) AS points_earned,
            -SUM(MIN(points_delta, 0)) AS points_spent, SUM(points_delta) AS net, COUNT(*) AS event_count
-         FROM loyalty_point_logs AS poin JOIN loyalty_members AS m ON m.id = poin.member_id AND +m.outlet_id = ?
-         WHERE poin.created_at >= ? AND poin.created_at < ? GROUP BY 1, 2 ORDER BY 1`,
-        [outletId, from, before],
-      ),
+         FROM loyalty_point_logs AS poin JOIN loyalty_members AS m ON m.id = poin.member_id AND +m.outlet_id = ?1
+         WHERE ${inPeriod('poin.created_at')} GROUP BY 1, 2`,
   );
   const daily = addUp(
     rows.map(({ member_id: _id, ...day }) => day),
     'date',
-  );
+  ).toSorted((a, b) => a.date.localeCompare(b.date));
   return {
     daily,
     total_earned: sumOf(daily, (day) => day.points_earned),

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import '#test/workers';
-import { runBatch } from '@/db/database';
+import { run, runBatch } from '@/db/database';
 import { insertRow } from '@/db/statements';
 import { wibDaysOf } from '@/lib/report-period';
 import { userOf } from '#test/sale';
@@ -130,6 +130,9 @@ test('each report leaves with its own columns, and says where its figures come f
 
 test('the same sheets stand below each other in a text, for one cashier too', async () => {
   const { kept } = keepFilesInMemory();
+  await run(
+    "UPDATE orders SET payment_method = 'saldo', payment_method_id = NULL WHERE payment_method = 'qris'",
+  );
   await exportReportCsv('penjualan', { ...query, kasirId: owner }, owner);
   const [name, file] = [...kept].at(-1)!;
   expect(name).toMatch(/sorvena_penjualan_per_kasir_.*\.csv$/);
@@ -144,6 +147,7 @@ test('the same sheets stand below each other in a text, for one cashier too', as
     'PER BARANG DI NOTA',
   ]);
   expect(text).toContain('\nKasir,Owner');
+  expect(text).toContain(',Saldo Member,');
 });
 
 test.each<[number, 'excel' | 'csv', string | null]>([

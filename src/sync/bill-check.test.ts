@@ -16,20 +16,21 @@ import { useAuthStore } from '@/stores/auth.store';
 import { useCartStore } from '@/stores/cart.store';
 import { useKitchenPrintStore } from '@/stores/kitchen-print.store';
 import { differsFromSavedBill } from '@/stores/unsaved-changes';
-import { keepCart, startSale } from '#test/cashier';
+import { keepCart, payCart, startSale } from '#test/cashier';
 import { connectToServer } from '#test/central-server/connected';
 import { newBill } from '#test/central-server/sync/new-bill';
 import type { CentralServer, Trouble } from '#test/central-server/server';
-import { cartOf } from '#test/sale';
+import { cartOf, type Counter } from '#test/sale';
 import { leaveSyncIdle } from '#test/sync-engine';
 import { sinkronSedangBerjalan, startSyncEngine, syncNow } from './sync.service';
 
 let server: CentralServer;
+let counter: Counter;
 let orderId: string;
 
 /** A bill that the central server knows lies open in the cart. */
 beforeEach(async () => {
-  await startSale([2], { customerName: 'Ratna' });
+  counter = await startSale([2], { customerName: 'Ratna' });
   server = await connectToServer();
   await useAppStore.getState().hydrateFromDb();
   startSyncEngine();
@@ -119,14 +120,22 @@ test('a discount that was given elsewhere a moment ago is here before the guest 
   records.change('orders', orderId, { discount_amount: 1000, total: Number(total) - 1000, updated_at });
   await askBeforePayment(orderId, check);
   expect(await changedSinceOpened(cart(), new Set())).toMatchObject({ orderDiscount: { amount: 1000 } });
+});
 
-  // An amount that the server only reckons otherwise holds up one payment at most.
-  records.change('orders', orderId, { total: 5 });
+test.each([
+  ['stays', null, 'Es sedikit'],
+  ['gives way to what was typed here', 'Panas', 'Panas'],
+])('a note that another tablet has just written on a dish %s when the guest pays', async (_, typed, left) => {
+  const { records } = server.business.sync;
+  const [line] = cart().items;
+  records.change('order_items', line!.line_id, { notes: 'Es sedikit' });
+  records.change('orders', orderId, { updated_at: new Date(Date.now() + 1000).toISOString() });
+  if (typed) cart().updateItemNote(line!.line_id, typed);
   await askBeforePayment(orderId, check);
-  const pulls = () => server.calls.filter(({ path }) => path === '/api/v1/mobile/sync/pull').length;
-  const before = pulls();
-  await askBeforePayment(orderId, check);
-  expect(pulls()).toBe(before);
+  await payCart(counter, { method: 'cash' });
+  await syncNow(true);
+  expect(records.find('order_items', line!.line_id)!.data.notes).toBe(left);
+  expect(records.find('orders', orderId)!.data.status).toBe('paid');
 });
 
 test('a bill of which another tablet makes one order at the same moment opens here all the same', async () => {

@@ -18,8 +18,8 @@ const PARTIALS = [
 ];
 const ATTACK_S = 0.004;
 const END_S = 0.1;
-/** Beyond 1 the loudest parts are pressed together, which carries further at the same height. */
-const PRESSURE = 2.5;
+/** How far the loudest parts are pressed together, which carries further at the same height, but buzzes beyond 1. */
+const PRESSURE = 0.8;
 const HEIGHT = 0.95;
 
 /** Writes the sound that calls staff to an order from outside. */

@@ -142,6 +142,8 @@ test('an open bill that grows or is paid moves no other while somebody may be ab
   await expect.poll(names).toEqual(['Andi', 'Budi']);
 
   await page.getByLabel(/^Cari kode/).fill('');
+  // It comes back above the bills a moment later.
+  await page.getByRole('radiogroup', { name: 'Jenis bill' }).waitFor();
   const first = await bills.first().boundingBox();
   await arriveAt(page, '/beranda');
   await page.evaluate(() => appDatabase.run("UPDATE orders SET status = 'paid' WHERE tagihan_kode = 'Andi'"));

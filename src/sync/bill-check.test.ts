@@ -251,6 +251,25 @@ test('a bill that was paid elsewhere joins no other, nor does a dish of it, thou
   expect(joined).toEqual([{ quantity: 1 }, { quantity: 1 }]);
 });
 
+test.each([
+  ['joined to a third one', 'Digabung ke nota K2-0003'],
+  ['called off', 'Tamu pergi'],
+])('a bill that another tablet has just %s is not taken for paid', async (_, void_reason) => {
+  const { records } = server.business.sync;
+  const user = useAuthStore.getState().currentUser!.id;
+  const [dish] = cart().items;
+  cart().clearCart();
+  useCartStore.setState({ items: await cartOf(1, 1), customerName: 'Budi' });
+  const { orderId: other } = await keepCart();
+  await syncNow(true);
+  const updated_at = new Date(Date.now() + 1000).toISOString();
+  records.change('order_items', dish!.line_id, { cancelled: 1, cancel_reason: void_reason });
+  records.change('orders', orderId, { status: 'cancelled', void_reason, updated_at });
+  const told = new RegExp(`^Nota \\S+ ditutup di tablet lain: ${void_reason}\\. Pilih lagi`);
+  await expect(gabungBillSemua(other, [orderId], user)).rejects.toThrow(told);
+  expect(await query("SELECT 1 FROM orders WHERE status = 'open'")).toHaveLength(1);
+});
+
 test.each<[string, Trouble, string]>([
   ['that is older', { status: 404 }, 'pusat_lama'],
   ['in trouble', { status: 500 }, 'galat'],

@@ -28,6 +28,10 @@ const PESAN_SELESAI = 'Bill ini sudah selesai di pusat. Jangan terima uang lagi.
 /** Servers from before this question. */
 const UNKNOWN_QUESTION = [401, 404, 405];
 
+const CALLED_OFF = 'cancelled';
+/** Or given back since: no more money is due. */
+const isPaid = ({ status }: ServerBill) => STATUS_BILL_FINAL.includes(status) && status !== CALLED_OFF;
+
 type Line = Pick<CartLine, 'line_id' | 'quantity'>;
 
 /** The cart of a saved bill, and what the cashier saw when it was opened. */
@@ -104,7 +108,8 @@ export async function recheckBillAfterSync(orderId: string, save?: () => Promise
 export async function assertDishesUnpaid(orderId: string, lineIds: readonly string[]): Promise<void> {
   const bill = await fetchServerBillCheck(orderId);
   if (typeof bill === 'string') return;
-  if (STATUS_BILL_FINAL.includes(bill.status)) throw new Error(`Sudah dibayar. ${PESAN_SELESAI}`);
+  if (isPaid(bill)) throw new Error(`Sudah dibayar. ${PESAN_SELESAI}`);
+  await assertNotCalledOff([bill]);
   const gone = bill.barang.filter(({ id, batal }) => batal && lineIds.includes(id));
   if (gone.length === 0) return;
   await sinkronSegeraDanTunggu(BATAS_TUNGGU_SINKRON_MS);
@@ -119,14 +124,30 @@ export async function assertDishesUnpaid(orderId: string, lineIds: readonly stri
 export async function assertBillsUnpaid(orderIds: readonly string[]): Promise<void> {
   const answers = await Promise.all(orderIds.map((id) => fetchServerBillCheck(id)));
   const bills = answers.filter((bill) => typeof bill !== 'string');
-  const closed = bills.find(({ status }) => STATUS_BILL_FINAL.includes(status));
+  const closed = bills.find(isPaid);
   if (closed) {
     const { local_order_number: number } = await getOrderOrFail(closed.id);
     throw new Error(`Nota ${number} sudah dibayar atau ditutup di tablet lain. Jangan terima uang lagi.`);
   }
+  await assertNotCalledOff(bills);
   for (const bill of bills) {
     if (await serverCancelledStillLive(bill.id, bill)) await recheckBillAfterSync(bill.id);
   }
+}
+
+/**
+ * Guests still owe a bill that another tablet has joined to a third one. With the news, that stands on the lists here, too;
+ * who had ordered more for it here has opened it again.
+ */
+async function assertNotCalledOff(bills: readonly ServerBill[]): Promise<void> {
+  const closed = bills.find(({ status }) => status === CALLED_OFF);
+  if (!closed) return;
+  const isHeard = await sinkronSegeraDanTunggu(BATAS_TUNGGU_SINKRON_MS);
+  const { local_order_number: number, status, void_reason: reason } = await getOrderOrFail(closed.id);
+  if (status === CALLED_OFF) {
+    throw new Error(`Nota ${number} ditutup di tablet lain: ${reason ?? 'dibatalkan'}. Pilih lagi bill-nya.`);
+  }
+  if (!isHeard) throw new Error(`Nota ${number} baru berubah di tablet lain. Coba lagi sebentar lagi.`);
 }
 
 const ACKNOWLEDGED = {

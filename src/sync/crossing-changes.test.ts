@@ -525,7 +525,7 @@ test.each<[string, number, { isCalledOff?: boolean; isJoined?: boolean; staysPai
   ['is told of there once, however late', 2, { staysPaid: true }, ['Menu belum masuk bill']],
 ])('what guests order while their bill is paid here %s', async (_, failures, how, notices) => {
   const { isCalledOff = false, isJoined = false, staysPaid = false } = how;
-  server.business.sync.billsLateDishes = !staysPaid;
+  server.business.habits.billsLateDishes = !staysPaid;
   storeBill();
   await sync();
   const { items, potonganDimuat } = await resumeOrderToCart('nota');
@@ -555,8 +555,8 @@ test.each<[string, number, { isCalledOff?: boolean; isJoined?: boolean; staysPai
 });
 
 test('what guests order while their bill is paid here is nobody’s to pay once others have called it off with the bill', async () => {
-  const { sync: state } = server.business;
-  state.billsLateDishes = false;
+  const { habits, sync: state } = server.business;
+  habits.billsLateDishes = false;
   storeBill();
   await sync();
   const { items, potonganDimuat } = await resumeOrderToCart('nota');
@@ -575,8 +575,8 @@ test('what guests order while their bill is paid here is nobody’s to pay once 
 });
 
 test('a dish that others move to a bill while it is paid here is told of where the server leaves it on the paid one', async () => {
-  const { sync: state } = server.business;
-  state.billsLateDishes = false;
+  const { habits, sync: state } = server.business;
+  habits.billsLateDishes = false;
   storeBill();
   await sync();
   const { items, potonganDimuat } = await resumeOrderToCart('nota');
@@ -673,7 +673,7 @@ test('a bill whose joining slips is held with its error and tried again, and all
 test('of dishes that came too late for a payment, people are asked only for those that nobody else has taken money for', async () => {
   const { sync: state } = server.business;
   const { records } = state;
-  state.billsLateDishes = false;
+  server.business.habits.billsLateDishes = false;
   storeBill();
   await sync();
   const { items, potonganDimuat } = await resumeOrderToCart('nota');

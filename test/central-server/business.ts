@@ -7,6 +7,7 @@ import { newRaffles, type Raffles } from './arena/raffles';
 import type { ServerCustomer } from './customers';
 import type { BalanceCharge, ServerMember } from './member-balance';
 import type { ServerGuestPayment } from './guest-payments';
+import { usualHabits, type Habits } from './habits';
 import type { ServerMenuChange } from './menu-changes';
 import type { ServerHold } from './online-bookings';
 import type { Reply } from './server';
@@ -37,6 +38,7 @@ export interface ServerDevice {
 }
 
 export interface Business {
+  habits: Habits;
   id: string;
   name: string;
   outlets: { id: string; name: string }[] | null;
@@ -98,6 +100,7 @@ export function newBusiness(): Business {
   ];
   const users = accounts.map(({ id, name, email, role }) => ({ id, name, email, role, is_active: 1 }));
   return {
+    habits: usualHabits(),
     id: TENANT_ID,
     name: 'Warung Ibu',
     outlets,

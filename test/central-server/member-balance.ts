@@ -43,13 +43,18 @@ export const memberBalanceRoutes: Routes = {
     if (member.saldo < amount) return { status: 422, body: { message: 'Saldo tidak cukup.' } };
     member.saldo -= amount;
     balanceCharges.push({ orderId: String(body.order_id), memberId: member.id, amount });
-    return { body: { data: { saldo: member.saldo } } };
+    return { body: { data: null } };
   }),
 
   [`POST ${PATH}/batal-potong`]: asTablet(({ body }, business) => {
     const isOfBill = ({ orderId }: BalanceCharge) => orderId === body.order_id;
     const charges = business.balanceCharges.filter(isOfBill);
-    if (charges.length === 0) return { status: 404, body: { error: 'Tidak ada potongan untuk nota ini.' } };
+    if (charges.length === 0) {
+      return {
+        status: business.habits.nothingToGiveBack,
+        body: { error: 'Tidak ada potongan untuk nota ini.' },
+      };
+    }
     for (const { memberId, amount } of charges) {
       business.members.find(({ id }) => id === memberId)!.saldo += amount;
     }

@@ -1,6 +1,7 @@
 import { once } from 'node:events';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { isDeepStrictEqual } from 'node:util';
 import { accountRoutes } from './accounts';
 import { carWashRoutes } from './arena/car-wash';
 import { gameRoutes } from './arena/games';
@@ -88,6 +89,8 @@ const ROUTES: Routes = {
   ...carWashRoutes,
 };
 
+const PATTERNS = Object.entries(ROUTES).map(([pattern, route]) => [pattern.split('/'), route] as const);
+
 /** Stands in for the central server, with one business on it. */
 export async function startCentralServer(port = 0): Promise<CentralServer> {
   const business = newBusiness();
@@ -129,16 +132,21 @@ export async function startCentralServer(port = 0): Promise<CentralServer> {
 
 /** What the server does with a call, whichever way it came. */
 export function answer(call: Call, business: Business): Reply {
-  const asked = `${call.method} ${call.path}`;
-  for (const [pattern, route] of Object.entries(ROUTES)) {
+  const asked = `${call.method} ${call.path}`.split('/');
+  for (const [pattern, route] of PATTERNS) {
     const params = paramsOf(pattern, asked);
-    if (params) return route({ ...call, params }, business);
+    if (params) return briefly(route({ ...call, params }, business), business);
   }
   return { status: 404, body: { error: 'tidak ditemukan' } };
 }
 
-function paramsOf(pattern: string, asked: string): Record<string, string> | null {
-  const [wanted, given] = [pattern.split('/'), asked.split('/')];
+/** Some servers leave the body out where it would say nothing. */
+function briefly(reply: Reply, { habits }: Business): Reply {
+  const saysNothing = !reply.status && isDeepStrictEqual(reply.body, { data: null });
+  return saysNothing && habits.emptySuccess ? { status: habits.emptySuccess, body: '' } : reply;
+}
+
+function paramsOf(wanted: readonly string[], given: readonly string[]): Record<string, string> | null {
   if (wanted.length !== given.length) return null;
   const params: Record<string, string> = {};
   for (const [index, part] of wanted.entries()) {

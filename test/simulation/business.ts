@@ -1,5 +1,6 @@
 import { databaseImage } from '#test/database';
 import { newBusiness, type Business, type ServerDevice } from '#test/central-server/business';
+import type { Habits } from '#test/central-server/habits';
 import { MASTER_TABLES } from '#test/central-server/sync/pull';
 import { Records } from '#test/central-server/sync/records';
 import { newSyncState } from '#test/central-server/sync/state';
@@ -97,9 +98,14 @@ async function openSample(program: Program, seed: number): Promise<Tablet> {
 }
 
 /** The server as it stands on the morning of the day, with three tablets. */
-export function openBusiness({ rows }: SharedStart, time: VirtualTime, newId: () => string): Business {
+export function openBusiness(
+  { rows }: SharedStart,
+  habits: Habits,
+  time: VirtualTime,
+  newId: () => string,
+): Business {
   const records = new Records(() => time.now, newId);
-  const business = { ...newBusiness(), sync: newSyncState(Object.fromEntries(rows), records) };
+  const business = { ...newBusiness(), habits, sync: newSyncState(Object.fromEntries(rows), records) };
   business.outlets = [{ id: textOf(rows.get('outlets')![0]!.id), name: 'Pusat' }];
   const owner = rows.get('users')!.find(({ role }) => role === 'owner')!;
   Object.assign(business.accounts[0]!, { id: owner.id, email: owner.email });

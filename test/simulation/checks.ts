@@ -7,7 +7,7 @@ import type { Business } from '#test/central-server/business';
 import { REPORTS } from '#test/central-server/reports/answers';
 import { readFacts } from '#test/central-server/reports/facts';
 import { rowsOf } from '#test/central-server/reports/routes';
-import { isSettled } from '#test/central-server/sync/orders';
+import { isSettled } from '#test/central-server/sync/settled';
 import { TURNED_DOWN } from '#test/central-server/sync/reconciliation';
 import type { Row } from '#test/central-server/sync/records';
 import { UNKNOWN_DISHES } from '#test/central-server/sync/unknown-dishes';

@@ -1,4 +1,5 @@
 import type { Business, ServerDevice } from '#test/central-server/business';
+import { drawHabits } from '#test/central-server/habits';
 import { deviceOf, MORNING, openBusiness } from './business';
 import { Network } from './network';
 import type { Stage } from './simulation';
@@ -24,7 +25,9 @@ export function linkTablets(
 ): LinkedTablets {
   const time = new VirtualTime(MORNING);
   const random = seededRandom(seed * 7919);
-  const business = openBusiness(stage.start, time, () => uuid(new Uint8Array(16).map(() => random(256))));
+  const business = openBusiness(stage.start, drawHabits(seed), time, () =>
+    uuid(new Uint8Array(16).map(() => random(256))),
+  );
   business.devices = Array.from({ length: Math.max(count, business.devices.length) }, (_, index) =>
     deviceOf(index + 1),
   );

@@ -51,8 +51,9 @@ export class Network {
       const call = callOf(url, request);
       const arrive = () => answer(call, this.#business);
       const way = 20 + this.#random(600);
+      const thinking = call.path.endsWith('/sync/pull') ? this.#business.habits.thinksForSeconds * 1000 : 0;
       const give = (reply: Reply, isWhole = true) =>
-        this.#time.after(way, () => resolve(responseOf(reply, isWhole)));
+        this.#time.after(way + thinking, () => resolve(responseOf(reply, isWhole)));
       const fate = this.#drawFate();
       switch (fate) {
         case 'lost':

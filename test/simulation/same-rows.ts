@@ -1,8 +1,7 @@
 import { textOf } from '@/lib/parse-object';
 import type { Business } from '#test/central-server/business';
-import { ORDER_CHILDREN } from '#test/central-server/sync/orders';
 import { MASTER_TABLES, TRANSACTION_TABLES } from '#test/central-server/sync/pull';
-import { bare, keyOf, type Records, type Row } from '#test/central-server/sync/records';
+import { bare, keyOf, ORDER_CHILDREN, type Records, type Row } from '#test/central-server/sync/records';
 import { isForOutlet } from '#test/central-server/sync/outlets';
 import { derived } from '#test/central-server/sync/sums';
 import type { Counters } from './counters';
@@ -53,7 +52,7 @@ const OF_TRANSFERS: readonly string[] = ['outlets', 'outlet_stocks', 'stock_muta
 
 /** Every row that a tablet and the server share says the same on both sides, in all that both know of it. */
 export function differingRows(
-  { sync: { records }, resetCounters }: Business,
+  { habits, sync: { records }, resetCounters }: Business,
   { tablet: { database }, cashier, joins }: Counters,
   listed: ReadonlySet<unknown>,
 ): string[] {
@@ -85,12 +84,16 @@ export function differingRows(
       )
         return [];
       if (!local || !stored) return [`${table} ${key} is only ${local ? 'here' : 'there'}`];
-      return Object.keys(bare(local))
-        .filter((column) => column in stored && !NOT_COMPARED[table]?.includes(column))
-        .filter((column) => !joins || !TYPED_WHEN_JOINING.includes(column))
-        .map((column) => [column, plain(localValue(table, local, column)), plain(stored[column])] as const)
-        .filter(([column, mine, theirs]) => mine !== theirs && !isOfUnknown(table, column, theirs, records))
-        .map(([column, mine, theirs]) => `${table} ${key}: ${column} is ${mine} here, ${theirs} there`);
+      return (
+        Object.keys(bare(local))
+          .filter((column) => column in stored && !NOT_COMPARED[table]?.includes(column))
+          // A copy that comes twice keeps its own time on the tablet, and has the first one's here.
+          .filter((column) => column !== 'updated_at' || !habits.stampsRows)
+          .filter((column) => !joins || !TYPED_WHEN_JOINING.includes(column))
+          .map((column) => [column, plain(localValue(table, local, column)), plain(stored[column])] as const)
+          .filter(([column, mine, theirs]) => mine !== theirs && !isOfUnknown(table, column, theirs, records))
+          .map(([column, mine, theirs]) => `${table} ${key}: ${column} is ${mine} here, ${theirs} there`)
+      );
     });
   });
 }

@@ -1,6 +1,7 @@
 import { seededRandom } from '#test/random';
 import { textOf } from '@/lib/parse-object';
 import type { Business } from '#test/central-server/business';
+import { drawHabits } from '#test/central-server/habits';
 import type { Verdict } from '#test/central-server/sync/push';
 import { refuseUnknownDishes } from '#test/central-server/sync/unknown-dishes';
 import { decide } from '#test/central-server/sync/proposals';
@@ -83,11 +84,10 @@ export class Day {
     this.#actions = ACTIONS.fewest + this.random(ACTIONS.most - ACTIONS.fewest + 1);
     if (this.random(LONG_DAY.everyNth) === 0) this.#actions = LONG_DAY.actions;
     this.#world = { time: this.time, random: this.random, program, schema };
-    this.business = openBusiness(start, this.time, () =>
+    this.business = openBusiness(start, drawHabits(seed), this.time, () =>
       uuid(new Uint8Array(16).map(() => this.random(256))),
     );
     const { sync } = this.business;
-    sync.moneyWins = this.random(4) > 0;
     if (this.random(4) === 0) sync.overrule = this.#refuseSome;
     this.counters = openCounters(stage, seed, this.business, this.#world, this.dishes);
     if (this.counters.some(({ joins }) => joins)) sync.overrule ??= refuseUnknownDishes(this.business);

@@ -1,7 +1,7 @@
 import { paidByPhoneUntil } from '#test/central-server/guest-phones';
 import type { Routes } from '#test/central-server/server';
 import { asTablet } from '#test/central-server/tablets';
-import { isSettled } from './orders';
+import { isSettled } from './settled';
 
 export const billCheckRoutes: Routes = {
   /** Before a tablet takes money for a bill, it asks what has become of it. */

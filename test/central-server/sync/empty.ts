@@ -1,8 +1,8 @@
 import type { Business } from '#test/central-server/business';
 import { isPaidAt } from '#test/central-server/guest-payments';
-import { ORDER_CHILDREN } from './orders';
 import { isForOutlet } from './outlets';
 import { TRANSACTION_TABLES } from './pull';
+import { ORDER_CHILDREN } from './records';
 
 /** Customers stay, and goods given to another outlet are that one's too. */
 const KEPT: readonly string[] = ['customers', 'stock_transfers', 'stock_transfer_items'];

@@ -1,19 +1,23 @@
 import type { Tables } from '@/db/rows';
-import { textOf } from '@/lib/parse-object';
 import { orderTotalsColumns } from '@/services/order/bill/recompute-totals';
 import { billContent } from '@/services/order/ground/bill-content';
 import type { StoredBill } from '@/services/order/ground/stored-bill';
+import { textOf } from '@/lib/parse-object';
 import type { Business, ServerDevice } from '#test/central-server/business';
 import type { PushRecord, Verdict } from './push';
 import {
   isOvertaken,
   isRepeated,
   isSameRow,
+  LINE_CHILDREN,
+  ORDER_CHILDREN,
   type Records,
   type Row,
   type Sender,
   type StoredRow,
 } from './records';
+import { isSettled } from './settled';
+import { asStamped, isChangedAfter, shown, stamped } from './stamps';
 
 export interface SentOrder {
   head: Row;
@@ -21,9 +25,6 @@ export interface SentOrder {
   children: PushRecord[];
 }
 
-const LINE_CHILDREN = ['order_item_modifiers', 'order_item_components'] as const;
-export const ORDER_CHILDREN: readonly string[] = ['order_items', 'order_discounts', ...LINE_CHILDREN];
-const SETTLED: readonly unknown[] = ['paid', 'void', 'voided', 'refunded'];
 /** The server gives these. A tablet that doesn't know them yet doesn't wipe them. */
 const SERVER_COLUMNS = [
   'server_order_number',
@@ -50,7 +51,6 @@ const KEPT_BY_NEW_BILL = [
 ];
 
 export const isOrderChild = (table: string) => ORDER_CHILDREN.includes(table);
-export const isSettled = (order: Row) => SETTLED.includes(order.status);
 
 /** An order is stored with all that belongs to it, or not at all. */
 export function judgeOrder(
@@ -76,11 +76,15 @@ function compare(
   sender: Sender,
 ): Verdict | undefined {
   const { head } = order;
-  const isSame = isSameRow(withServerColumns(head, data), data) && hasSameContent(order, business);
+  const sent = asStamped(withServerColumns(head, data), data, business);
+  const isSame = isSameRow(sent, data) && hasSameContent(order, business);
   if (isSame || isRepeated(last, sender)) {
     return { status: 'ok', kode: 'sudah_diterima' };
   }
-  const stale = (error: string): Verdict => ({ status: 'rejected', kode: 'basi', error });
+  const stale = (error: string): Verdict =>
+    business.habits.lateBillsAre === 'basi'
+      ? { status: 'rejected', kode: 'basi', error }
+      : { status: 'conflict', error, server_data: shown(business, 'orders', data) };
   const isOwn = last?.device === sender.device && last.epoch === sender.epoch;
   if (isOvertaken(last, sender)) return stale('Pusat sudah menerima salinan yang lebih baru.');
   if (isSettled(data) && !isSettled(head)) return stale('Nota ini sudah selesai di pusat.');
@@ -92,8 +96,8 @@ function compare(
     return { status: 'rejected', kode: 'uang_ganda', error };
   }
   if (isVoided(data) && !isVoided(head)) return stale('Nota ini sudah dibatalkan di pusat.');
-  const isLater = textOf(data.updated_at) > textOf(head.updated_at);
-  const moneyWins = business.sync.moneyWins && isSettled(head) && !isSettled(data);
+  const isLater = isChangedAfter(data, head, business);
+  const moneyWins = business.habits.moneyWins && isSettled(head) && !isSettled(data);
   if (!isOwn && isLater && !moneyWins) return stale('Nota ini sudah diubah di perangkat lain.');
   return undefined;
 }
@@ -108,14 +112,19 @@ function isUndoneTwice(stored: Row, sent: Row, { sync }: Business): boolean {
 
 const isVoided = ({ status }: Row) => status === 'void' || status === 'voided';
 
-function refuse({ head, children }: SentOrder, { sync }: Business): Verdict | undefined {
-  const isTaken = sync.records
+function refuse({ head, children }: SentOrder, business: Business): Verdict | undefined {
+  const isTaken = business.sync.records
     .under('orders', head.local_order_number)
     .some(({ data }) => data.id !== head.id);
   if (isTaken) return { status: 'rejected', error: 'Nomor order sudah dipakai' };
   const lines = children.filter(({ table }) => table === 'order_items');
   if (lines.length < Number(head.jumlah_barang ?? 0)) {
     return { status: 'rejected', error: 'Barang nota tidak lengkap.' };
+  }
+  const menu = business.sync.records.table('menu_items');
+  const isUnknown = ({ data }: PushRecord) => data.menu_item_id && !menu.has(textOf(data.menu_item_id));
+  if (business.habits.sellsOnlyItsDishes && lines.some(isUnknown)) {
+    return { status: 'rejected', error: 'Menu di nota ini belum disetujui.' };
   }
   return undefined;
 }
@@ -149,7 +158,7 @@ function storeOrder(
   business.sync.orderCount += stored ? 0 : 1;
   order.server_order_number ??= `P-${String(business.sync.orderCount).padStart(6, '0')}`;
   order.owner_device_id ??= device.id;
-  records.store('orders', order, sender);
+  records.store('orders', stamped(order, business), sender);
   const sent = new Set(children.map(({ data }) => data.id));
   const lacking = (table: string) =>
     childrenOf(records, table, head.id).filter(({ data }) => !sent.has(data.id));
@@ -158,11 +167,12 @@ function storeOrder(
   }
   // What the tablet has never seen, it can't have removed.
   const seen = business.sync.seen.get(device.id) ?? '';
-  for (const line of lacking('order_items')) {
-    if (line.sender?.device === device.id || line.arrivedAt <= seen) removeLine(records, line.data.id);
-  }
+  const leftOut = lacking('order_items').filter(
+    (line) => line.sender?.device === device.id || line.arrivedAt <= seen,
+  );
+  if (!business.habits.keepsLeftOutLines) for (const { data } of leftOut) removeLine(records, data.id);
   const released = (head.potongan_dilepas ?? []) as unknown[];
-  const unknown = lacking('order_items');
+  const unknown = lacking('order_items').filter((line) => !leftOut.includes(line));
   const unheard = new Set(unknown.map(({ data }) => data.id));
   for (const { data, sender: from } of lacking('order_discounts')) {
     if (unheard.has(data.order_item_id)) continue;
@@ -171,10 +181,10 @@ function storeOrder(
       records.remove('order_discounts', data.id);
     }
   }
-  for (const { table, data } of children) records.store(table, data, sender);
+  for (const { table, data } of children) records.storeChanged(table, data, sender);
   if (unknown.length === 0 && lacking('order_discounts').length === 0) return;
   if (!isSettled(order)) return reprice(business, head.id);
-  if (!business.sync.billsLateDishes) return;
+  if (!business.habits.billsLateDishes) return;
   if (unknown.length > 0) billAnew(business, order, unknown);
   // What the guest has paid didn't have it, and it is no bill by itself.
   for (const { data } of lacking('order_discounts')) records.remove('order_discounts', data.id);

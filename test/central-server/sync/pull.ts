@@ -4,9 +4,9 @@ import { asTablet } from '#test/central-server/tablets';
 import { childrenOf } from './orders';
 import { isForOutlet, outletIdOf } from './outlets';
 import { resetCounterOf } from './push';
-import type { Row, StoredRow } from './records';
+import type { Records, Row, StoredRow } from './records';
 import { notePendingMoney } from './settings';
-import { derived } from './sums';
+import { shown } from './stamps';
 
 /** Each sent whole, so that tablets see what is gone. */
 export const MASTER_TABLES = [
@@ -73,6 +73,7 @@ export const TRANSACTION_TABLES = [
   'dining_reservations',
   'reservasi_barang',
 ] as const;
+const KNOWN_QUERIES: readonly string[] = ['outlet_id', 'since'];
 const WITH_ORDERS = [
   'order_items',
   'order_item_modifiers',
@@ -83,6 +84,8 @@ const WITH_ORDERS = [
 export const pullRoutes: Routes = {
   'GET /api/v1/mobile/sync/pull': asTablet((call, business, device) => {
     const { sync } = business;
+    const unknown = [...call.query.keys()].find((name) => !KNOWN_QUERIES.includes(name));
+    if (unknown) return { status: 400, body: { error: `Parameter ${unknown} tidak dikenal.` } };
     notePendingMoney(call, business, device);
     // The clock first: what changes while the rows are read comes again.
     const server_time = sync.records.now();
@@ -100,20 +103,32 @@ export const pullRoutes: Routes = {
   }),
 };
 
-/** An order comes with everything that belongs to it. */
-function changes({ sync: { records } }: Business, outletId: string, since: string): Record<string, Row[]> {
-  const changed = (table: string) =>
+/** An order comes with everything that belongs to it as soon as some of that has changed, else alone. */
+function changes(business: Business, outletId: string, since: string): Record<string, Row[]> {
+  const { habits, sync } = business;
+  const { records } = sync;
+  const after = habits.repeatedMinutes > 0 ? earlier(since, habits.repeatedMinutes) : since;
+  const contentChangedAt = ({ data }: StoredRow) => records.contentChangedAt(data.id);
+  const changed = (table: string, isNews: (row: StoredRow) => boolean) =>
     [...records.table(table).values()].filter(
-      (row) => row.changedAt > since && isForOutlet(records, table, row.data, outletId),
+      (row) => isNews(row) && isForOutlet(records, table, row.data, outletId),
     );
-  const rows = TRANSACTION_TABLES.map((table) => [
-    table,
-    changed(table).map(({ data }) => derived(records, table, data)),
-  ]);
+  const hasNewContent = (order: StoredRow) => contentChangedAt(order) > after;
+  const rows = TRANSACTION_TABLES.map((table) => {
+    const isNews = (row: StoredRow) => row.changedAt > after || (table === 'orders' && hasNewContent(row));
+    return [table, changed(table, isNews).map(({ data }) => shown(business, table, data))];
+  });
   return {
     ...(Object.fromEntries(rows) as Record<string, Row[]>),
-    ...contentsOf(records, changed('orders')),
+    ...contentsOf(
+      records,
+      changed('orders', (row) => hasNewContent(row) || (!habits.sendsOrdersAlone && row.changedAt > after)),
+    ),
   };
+}
+
+function earlier(time: string, minutes: number): string {
+  return time && new Date(Date.parse(time) - minutes * 60_000).toISOString();
 }
 
 function contentsOf(
@@ -129,20 +144,43 @@ function contentsOf(
 }
 
 function masters(business: Business, outletId: string): Record<string, unknown> {
-  const { records, isRestored: dipulihkan } = business.sync;
-  const lists = MASTER_TABLES.map((table): [string, Row[]] => {
-    const rows = records.rows(table).filter((row) => isForOutlet(records, table, row, outletId));
-    return [table, rows.map((row) => derived(records, table, row))];
-  });
+  const { habits, sync } = business;
+  const { records, isRestored: dipulihkan } = sync;
+  const { menu_images: photos, ...others } = masterLists(business, outletId);
   return {
-    ...Object.fromEntries(lists),
-    gambar_menu: records.rows('menu_images'),
+    ...others,
+    ...(habits.sendsPhotosOnce ? {} : { menu_images: photos }),
+    gambar_menu: photos,
     outlet: {
-      ...records.find('outlets', outletId)?.data,
+      ...shown(business, 'outlets', records.find('outlets', outletId)?.data ?? {}),
       kosong_ke: resetCounterOf(business, outletId),
       dipulihkan,
     },
   };
+}
+
+interface Listed {
+  changes: number;
+  lists: Record<string, Row[]>;
+}
+
+/** Each tablet asks each minute, and nearly always they are the same as before. */
+const listed = new WeakMap<Records, Map<string, Listed>>();
+
+function masterLists(business: Business, outletId: string): Record<string, Row[]> {
+  const { records } = business.sync;
+  const ofOutlets = listed.get(records) ?? new Map<string, Listed>();
+  listed.set(records, ofOutlets);
+  const known = ofOutlets.get(outletId);
+  if (known?.changes === records.changes) return known.lists;
+  const lists = Object.fromEntries(
+    MASTER_TABLES.map((table) => {
+      const rows = records.rows(table).filter((row) => isForOutlet(records, table, row, outletId));
+      return [table, rows.map((row) => shown(business, table, row))];
+    }),
+  );
+  ofOutlets.set(outletId, { changes: records.changes, lists });
+  return lists;
 }
 
 /** What concerns this tablet alone, until a later cursor shows that it has arrived. */

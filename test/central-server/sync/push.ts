@@ -1,16 +1,18 @@
-import { textOf } from '@/lib/parse-object';
 import type { Business, ServerDevice } from '#test/central-server/business';
 import type { Call, Reply, Routes } from '#test/central-server/server';
 import { asTablet } from '#test/central-server/tablets';
-import { judgeOrder, isOrderChild, type SentOrder } from './orders';
+import { isOrderChild, judgeOrder } from './orders';
 import { outletIdOf, withOutlet } from './outlets';
 import { keepProposal, PROPOSED_TABLES } from './proposals';
+import { refuseMalformed, withoutUnknownColumns } from './malformed';
 import { noteRefusals } from './reconciliation';
 import { isRefundedTwice, storeReturnedDishes } from './refunds';
 import { notePendingMoney } from './settings';
 import { joinMember, withKnownMember } from './same-member';
-import { derived, openStock } from './sums';
+import { asStamped, isChangedAfter, shown, stamped } from './stamps';
+import { openStock } from './sums';
 import type { SyncState } from './state';
+import { wholesOf } from './wholes';
 import { isFromBackup, isOvertaken, isSameRow, keyOf, type Row, type Sender } from './records';
 
 export interface PushRecord {
@@ -43,18 +45,6 @@ const BELONGS_TO: Readonly<Record<string, readonly [table: string, column: strin
   cash_mutations: ['shifts', 'shift_id'],
 };
 
-/** What is only whole together with a purchase, a production, a transfer or a pre-order, and which column names that. */
-const PART_OF: Readonly<Record<string, string>> = {
-  purchase_orders: 'id',
-  purchase_order_items: 'purchase_order_id',
-  productions: 'id',
-  production_items: 'production_id',
-  stock_transfers: 'id',
-  stock_transfer_items: 'transfer_id',
-  dining_reservations: 'id',
-  reservasi_barang: 'reservation_id',
-};
-
 export const pushRoutes: Routes = {
   'POST /api/v1/mobile/sync/push': asTablet((call, business, device) => {
     const refusal = refuseEmptied(call, business, device);
@@ -64,10 +54,16 @@ export const pushRoutes: Routes = {
     const { answers } = business.sync;
     const earlier = answers.get(batch.idempotency_key);
     if (earlier) return { body: { results: earlier, replayed: true } };
-    const results = takeIn(batch, business, device);
-    noteRefusals(batch.records, results, business, device, (records) =>
-      takeIn({ ...batch, records }, business, device),
+    const sent = readBatch(batch, business, device);
+    const bad = [...sent.refusals.values()].find(({ status, kode }) => status === 'rejected' && !kode);
+    if (bad && business.habits.refusesWholeBatches) return { status: 400, body: { error: bad.error } };
+    const all = takeIn(sent, business, device);
+    noteRefusals(batch.records, all, business, device, (records) =>
+      takeIn(readBatch({ ...batch, records }, business, device), business, device),
     );
+    const results = business.habits.answersForOrdersOnly
+      ? all.filter(({ table }) => !isOrderChild(table))
+      : all;
     // A refusal may have lost its cause by the time the same batch comes again.
     if (results.every(({ status }) => status === 'ok')) answers.set(batch.idempotency_key, results);
     return { body: { results } };
@@ -87,11 +83,55 @@ export function resetCounterOf({ resetCounters }: Business, outletId: string): n
   return resetCounters[outletId] ?? 0;
 }
 
-/** One result for each record, in their order. */
-function takeIn(batch: Batch, business: Business, device: ServerDevice): Result[] {
-  const replaced = replacedEpochs(batch, business.sync);
+interface SentBatch extends Batch {
+  wholes: readonly PushRecord[][];
+  /** Decided without a look at what stands here. */
+  refusals: ReadonlyMap<PushRecord, Verdict>;
+}
+
+function readBatch(batch: Batch, business: Business, device: ServerDevice): SentBatch {
   const outletId = outletIdOf(business, device);
-  const records = batch.records.map((record) => withOutlet(withKnownMember(record, business.sync), outletId));
+  const { refusesUnknownColumns } = business.habits;
+  const records = batch.records
+    .map((record) => (refusesUnknownColumns ? record : withoutUnknownColumns(record)))
+    .map((record) => withOutlet(withKnownMember(record, business.sync), outletId));
+  const wholes = wholesOf(records);
+  const refusals = new Map<PushRecord, Verdict>();
+  for (const whole of wholes) {
+    const refusal = overrule(whole, business.sync) ?? firstOf(whole, refuseMalformed);
+    for (const record of whole) if (refusal) refusals.set(record, refusal);
+  }
+  return { ...batch, records, wholes, refusals };
+}
+
+function overrule(whole: readonly PushRecord[], { overrule: judge }: SyncState): Verdict | undefined {
+  if (!judge) return undefined;
+  const head = whole.find(isOrder);
+  if (!head) return firstOf(whole, ({ table, data }) => judge(table, data));
+  return judge(
+    'orders',
+    head.data,
+    whole.filter((record) => record !== head),
+  );
+}
+
+function firstOf(
+  records: readonly PushRecord[],
+  judge: (record: PushRecord) => Verdict | undefined,
+): Verdict | undefined {
+  for (const record of records) {
+    const verdict = judge(record);
+    if (verdict) return verdict;
+  }
+  return undefined;
+}
+
+const isOrder = ({ table }: PushRecord) => table === 'orders';
+
+/** One result for each record, in their order. */
+function takeIn(batch: SentBatch, business: Business, device: ServerDevice): Result[] {
+  const replaced = replacedEpochs(batch, business.sync);
+  const { records, wholes, refusals } = batch;
   const senderOf = (row: Row): Sender => ({
     device: device.id,
     epoch: batch.epoch_versi,
@@ -100,23 +140,18 @@ function takeIn(batch: Batch, business: Business, device: ServerDevice): Result[
   });
   const verdicts = new Map<PushRecord, Verdict>();
   const refused = new Set<unknown>();
-  for (const head of records.filter(({ table }) => table === 'orders')) {
-    const order = wholeOrder(head, records);
-    const verdict =
-      business.sync.overrule?.('orders', head.data, order.children) ??
-      judgeOrder(order, business, device, senderOf(head.data));
-    for (const record of [head, ...order.children]) verdicts.set(record, verdict);
+  for (const whole of wholes) {
+    const head = whole.find(isOrder);
+    if (!head) continue;
+    const order = { head: head.data, children: whole.filter((record) => record !== head) };
+    const verdict = refusals.get(head) ?? judgeOrder(order, business, device, senderOf(head.data));
+    for (const record of whole) verdicts.set(record, verdict);
     if (verdict.status === 'rejected') refused.add(head.data.id);
-  }
-  const refusedWholes = new Map<unknown, Verdict>();
-  for (const record of records) {
-    const refusal = verdicts.has(record) ? undefined : business.sync.overrule?.(record.table, record.data);
-    if (refusal) refusedWholes.set(wholeOf(record), refusal);
   }
   return records.map((record) => {
     const verdict =
       verdicts.get(record) ??
-      refusedWholes.get(wholeOf(record)) ??
+      refusals.get(record) ??
       // It is about the order as it was sent, not as it stands here.
       (refused.has(record.data.order_id) ? { status: 'rejected', error: 'Notanya ditolak.' } : undefined) ??
       judgeRow(record, business, senderOf(record.data));
@@ -131,26 +166,6 @@ function replacedEpochs({ epoch_versi, epoch_sebelum }: Batch, { replacedBy }: S
   let epoch = replacedBy.get(epoch_versi);
   for (; epoch && !replaced.has(epoch); epoch = replacedBy.get(epoch)) replaced.add(epoch);
   return replaced;
-}
-
-/** The record itself, where it stands alone. */
-function wholeOf(record: PushRecord): unknown {
-  const { table, data } = record;
-  if (table === 'stock_mutations' && data.reference_type === 'production') return data.reference_id;
-  return data[PART_OF[table] ?? ''] ?? record;
-}
-
-function wholeOrder(head: PushRecord, records: readonly PushRecord[]): SentOrder {
-  const lines = new Set(
-    records
-      .filter(({ table, data }) => table === 'order_items' && data.order_id === head.data.id)
-      .map(({ data }) => data.id),
-  );
-  const children = records.filter(
-    ({ table, data }) =>
-      isOrderChild(table) && (data.order_id ? data.order_id === head.data.id : lines.has(data.order_item_id)),
-  );
-  return { head: head.data, children };
 }
 
 function judgeRow(record: PushRecord, business: Business, sender: Sender): Verdict {
@@ -168,19 +183,23 @@ function judgeRow(record: PushRecord, business: Business, sender: Sender): Verdi
   if (joined) return joined;
   const stored = records.find(table, keyOf(table, data));
   if (stored && !business.sync.believesTablets) {
-    if (isSameRow(stored.data, data)) return { status: 'ok', kode: 'sudah_diterima' };
+    if (isSameRow(stored.data, asStamped(data, stored.data, business))) {
+      return { status: 'ok', kode: 'sudah_diterima' };
+    }
     const { sender: last } = stored;
     const isOwn = last?.device === sender.device && last.epoch === sender.epoch;
     // A late request overtaken by a newer one.
     if (isOvertaken(last, sender)) return { status: 'ok', kode: 'digantikan' };
-    const isLater = textOf(stored.data.updated_at) > textOf(data.updated_at);
-    if ((!isOwn && isLater) || (!data.updated_at && isFromBackup(last, sender))) {
-      return { status: 'conflict', server_data: derived(records, table, stored.data) };
+    if (
+      (!isOwn && isChangedAfter(stored.data, data, business)) ||
+      (!data.updated_at && isFromBackup(last, sender))
+    ) {
+      return { status: 'conflict', server_data: shown(business, table, stored.data) };
     }
   } else if (table === 'refunds' && isRefundedTwice(sent, records)) {
     return { status: 'rejected', kode: 'uang_ganda', error: 'Nota ini sudah diretur.' };
   }
-  records.store(table, data, sender);
+  records.store(table, stamped(data, business), sender);
   if (table === 'stock_mutations') openStock(records, data);
   // What is still owed comes anew.
   if (table === 'receivable_payments') records.change('receivables', data.receivable_id, {});

@@ -41,11 +41,14 @@ const FOUND_BY: Readonly<Record<string, string>> = {
   refund_items: 'order_item_id',
 };
 
+export const LINE_CHILDREN = ['order_item_modifiers', 'order_item_components'] as const;
+export const ORDER_CHILDREN: readonly string[] = ['order_items', 'order_discounts', ...LINE_CHILDREN];
+
 /** Every row that the server holds, by table and id. */
 export class Records {
   readonly #tables = new Map<string, Map<string, StoredRow>>();
   readonly #found = new Map<string, Map<string, StoredRow>>();
-  readonly #touched = new Map<string, string>();
+  readonly #contents = new Map<unknown, string>();
   readonly #clock: () => number;
   #last = 0;
   /** How many there were, of any row. */
@@ -87,11 +90,18 @@ export class Records {
     this.remove(table, key);
     const changedAt = this.now();
     this.changes += 1;
-    this.#touched.set(table, changedAt);
+    this.#noteContent(table, row, changedAt);
     const stored = { data: bare(row), changedAt, arrivedAt: arrivedAt ?? changedAt, sender };
     entry(this.#tables, table).set(key, stored);
     const column = FOUND_BY[table];
     if (column) entry(this.#found, `${table}/${String(row[column])}`).set(key, stored);
+  }
+
+  /** A row that comes as it stands here hasn't changed, whoever sends it. */
+  storeChanged(table: string, row: Row, sender: Sender): void {
+    const stored = this.find(table, keyOf(table, row));
+    if (stored && isSameRow(stored.data, row)) stored.sender = sender;
+    else this.store(table, row, sender);
   }
 
   change(table: string, id: unknown, columns: Row): void {
@@ -103,10 +113,20 @@ export class Records {
     const stored = this.find(table, id);
     if (!stored) return;
     this.changes += 1;
-    this.#touched.set(table, this.now());
+    this.#noteContent(table, stored.data, this.now());
     entry(this.#tables, table).delete(String(id));
     const column = FOUND_BY[table];
     if (column) this.#found.get(`${table}/${String(stored.data[column])}`)?.delete(String(id));
+  }
+
+  /** When something that belongs to this order was last added, changed or removed. */
+  contentChangedAt(orderId: unknown): string {
+    return this.#contents.get(orderId) ?? '';
+  }
+
+  #noteContent(table: string, row: Row, now: string): void {
+    if (!ORDER_CHILDREN.includes(table)) return;
+    this.#contents.set(row.order_id ?? this.find('order_items', row.order_item_id)?.data.order_id, now);
   }
 }
 

@@ -34,10 +34,6 @@ export interface SyncState {
   heldRows: Map<string, unknown>;
   pictures: Map<string, Blob>;
   pendingMoney: Map<string, { count: number; since: string; at: string }>;
-  /** A paid copy wins over a later open one. Without it, disputes arise. */
-  moneyWins: boolean;
-  /** Dishes that come to a bill which is paid already get one of their own. Without it, they stay where they are. */
-  billsLateDishes: boolean;
   /** Stores whatever tablets send, without a look at what stands here. */
   believesTablets: boolean;
   /** Decides on a row before the server does, where a test wants another answer. An order comes with what belongs to it. */
@@ -66,8 +62,6 @@ export function newSyncState(
     heldRows: new Map(),
     pictures: new Map(),
     pendingMoney: new Map(),
-    moneyWins: true,
-    billsLateDishes: true,
     believesTablets: false,
   };
 }

@@ -1,8 +1,8 @@
 import type { Tables } from '@/db/rows';
 import { memberTierValue, pickTierForValue, tierBasisOf } from '@/lib/people/loyalty-rules';
 import { textOf } from '@/lib/parse-object';
-import { isSettled } from './orders';
 import type { Records, Row } from './records';
+import { isSettled } from './settled';
 
 /** The row with what the server reckons itself, from distinct rows: a total that a tablet sent never counts. */
 export function derived(records: Records, table: string, row: Row): Row {

@@ -82,7 +82,6 @@ async function play(
   );
   const minutesOff = CLOCK_ERRORS[random(CLOCK_ERRORS.length)]!;
   tablets[random(tablets.length)]!.clockError = minutesOff * MINUTE_MS;
-  business.sync.billsLateDishes = random(2) === 0;
   const book = new Book(isChain || isTrio);
   const story: string[] = [];
   const told = (what: string) => story.push(`${new Date(time.now).toISOString().slice(11, 23)} ${what}`);

@@ -88,7 +88,7 @@ export function copiesOf(tables: PulledTables): Map<string, BillCopy> {
 /** By their rank: what people have called off, moved, and what stood twice. */
 const REASONS = ['batal', 'pindah', 'ganda'];
 
-export function factsOf(bill: BillCopy): BillFacts {
+export function billFactsOf(bill: BillCopy): BillFacts {
   const facts: Record<string, Fact> = {
     status: factOf(bill.order.status),
     diskon: discountKey(bill.discounts.filter(isOffBill)),
@@ -112,7 +112,7 @@ export function linesIn(facts: BillFacts): PulledRow[] {
 
 /** Whether both say the same of the guests' dishes and of what they owe. */
 export function isSameBill(one: BillCopy, other: BillCopy): boolean {
-  const [left, right] = [one, other].map((bill) => ({ ...factsOf(bill), ...marksOf(bill) }));
+  const [left, right] = [one, other].map((bill) => ({ ...billFactsOf(bill), ...marksOf(bill) }));
   const keys = new Set([...Object.keys(left!), ...Object.keys(right!)]);
   return [...keys].every((key) => (left![key] ?? null) === (right![key] ?? null));
 }
@@ -161,7 +161,7 @@ export const isSameGift = (one: PulledRow, other: PulledRow) =>
     ? one.value === other.value
     : one.amount === other.amount;
 
-/** Whether nobody has changed it: each by its name in `factsOf`. */
+/** Whether nobody has changed it: each by its name in `billFactsOf`. */
 export function isSameFact(name: string, one: Fact | undefined, other: Fact | undefined): boolean {
   if (name !== 'diskon') return (one ?? null) === (other ?? null);
   const [left, right] = [one, other].map((fact) => discountKey(rowsIn(fact).map(withoutShare)));

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { newId } from '@/lib/uuid';
 import type { PulledRow } from '@/sync/ground/statement';
 import type { BillsHere } from './bill-change';
-import { factsOf, type BillCopy } from './bill-copy';
+import { billFactsOf, type BillCopy } from './bill-copy';
 import { followDividedDiscounts } from './divided-discounts';
 
 const RICE = newId();
@@ -42,7 +42,7 @@ test.each<
     const server = copy('1', [share(10)], there);
     const changes = new Map([['1', { before, server, now: copy('1', now, DIVIDED) }]]);
     const diskon = { sebelum: [null], pada: FIRST };
-    const told = new Map([['1', { isi: factsOf(before), ubahan: { diskon } }]]);
+    const told = new Map([['1', { isi: billFactsOf(before), ubahan: { diskon } }]]);
     const other = copy('2', part, WHOLE);
     followDividedDiscounts(
       changes,
@@ -62,13 +62,13 @@ test.each<[string, unsent: number, here: PulledRow[], sent: PulledRow[], amounts
   const whole = copy('1', here, WHOLE);
   const part = copy('2', [share(10)], WHOLE);
   part.order.notes = 'Dipisah dari nota K1-1 meja 4';
-  const { diskon = null } = factsOf(part);
+  const { diskon = null } = billFactsOf(part);
   const ubahan = is_dirty || here.length > 0 ? {} : { diskon: { sebelum: [diskon], pada: FIRST } };
   const local = new Map([
     ['1', { ...whole, order: { ...whole.order, is_dirty } }],
     ['2', part],
   ]);
-  const told = new Map([['1', { isi: factsOf(copy('1', sent, WHOLE)), ubahan }]]);
+  const told = new Map([['1', { isi: billFactsOf(copy('1', sent, WHOLE)), ubahan }]]);
   const changes = new Map();
   followDividedDiscounts(changes, { local, told } as unknown as BillsHere, new Set(['2']));
   const { discounts } = changes.get('2')?.now ?? part;

@@ -4,7 +4,7 @@ import { newId } from '@/lib/uuid';
 import { newPortionId, portionId } from '@/lib/order/portion-id';
 import type { PulledRow } from '@/sync/ground/statement';
 import { changeLine, type BillChange, type BillsHere } from './bill-change';
-import { factsOf, isCalledOff, type BillCopy } from './bill-copy';
+import { billFactsOf, isCalledOff, type BillCopy } from './bill-copy';
 import { billNotices } from './bill-notices';
 import { joinBill } from './join-bill';
 import { callOffAgain } from './left-out-dishes';
@@ -133,7 +133,7 @@ test.each<[string, here: BillCopy, there: BillCopy, dishes: string[], order: Pul
     { status: 'cancelled', voided_at: EARLY },
   ],
 ])('%s', (_, local, server, dishes, order) => {
-  const told = { isi: factsOf(BEFORE), ubahan: {} };
+  const told = { isi: billFactsOf(BEFORE), ubahan: {} };
   const joined = joinBill({ local, server, told, released: new Set() });
   expect(joined.lines.filter((line) => !isCalledOff(line)).map(({ id }) => id)).toEqual(dishes);
   expect(joined.order).toMatchObject(order);
@@ -141,10 +141,10 @@ test.each<[string, here: BillCopy, there: BillCopy, dishes: string[], order: Pul
 
 test('the rest of a dish that others were dividing is called off with its bill, also for whoever had divided it', () => {
   const divided = copy({}, dish(RICE, moved), dish(partOf('sisa'), { quantity: 1 }), dish(TEA));
-  const told = { isi: factsOf(BEFORE), ubahan: {} };
+  const told = { isi: billFactsOf(BEFORE), ubahan: {} };
   const local = copy({ ...gone, is_dirty: 1 }, dish(RICE, seen), dish(TEA, seen));
   const sent = joinBill({ local, server: divided, told, released: new Set() });
-  const there = { local: divided, server: sent, told: { isi: factsOf(divided), ubahan: {} } };
+  const there = { local: divided, server: sent, told: { isi: billFactsOf(divided), ubahan: {} } };
   expect(joinBill({ ...there, released: new Set() }).order).toMatchObject({ status: 'cancelled' });
 });
 
@@ -157,7 +157,7 @@ test.each([
     copy({ ...gone, void_reason: MERGED }, dish(RICE, moved), dish(TEA, moved)),
   ],
 ])('what is open again for a dish %s stays so while the server has it as called off', (_, ice, server) => {
-  const told = { isi: factsOf(server), ubahan: {} };
+  const told = { isi: billFactsOf(server), ubahan: {} };
   const local = copy({ is_dirty: 1 }, dish(RICE, off), dish(TEA, off), ice);
   expect(joinBill({ local, server, told, released: new Set() }).order).toMatchObject({
     status: 'open',
@@ -172,7 +172,7 @@ test('of a dish that was paid in part, a portion was refused and the rest called
   const local = copy({ ...gone, is_dirty: 1 }, ordered, rest);
   // It came from two tablets, each of which knew only what it had done itself.
   const server = copy(gone, ordered, rest, refused);
-  const told = { isi: factsOf(server), ubahan: {} };
+  const told = { isi: billFactsOf(server), ubahan: {} };
   const now = joinBill({ local, server, told, released: new Set() });
   const paid = {
     line: dish(portionId(ordered, [], 'nota-2'), { quantity: 1 }),
@@ -186,7 +186,7 @@ test('of a dish that was paid in part, a portion was refused and the rest called
 test('a dish that was called off elsewhere has no discount any more, though it was given here since', () => {
   const discounts = [{ id: newId(), order_item_id: RICE, source: 'manual', amount: 12_000 }];
   const server = copy(gone, dish(RICE, { ...off, discount_amount: 0 }));
-  const told = { isi: factsOf(copy({}, dish(RICE))), ubahan: {} };
+  const told = { isi: billFactsOf(copy({}, dish(RICE))), ubahan: {} };
   const local = { ...copy({ is_dirty: 1 }, dish(RICE, { discount_amount: 12_000 })), discounts };
   const [line] = joinBill({ local, server, told, released: new Set() }).lines;
   expect(line).toMatchObject({ cancelled: 1, discount_amount: 0 });
@@ -200,7 +200,7 @@ test('of a present that was made smaller before the server told of it, no more i
     ],
   });
   const server = gift(2, 40_000);
-  const told = { isi: factsOf(server), ubahan: {} };
+  const told = { isi: billFactsOf(server), ubahan: {} };
   const { lines, discounts } = joinBill({ local: gift(1, 20_000), server, told, released: new Set() });
   expect(lines).toMatchObject([{ quantity: 1, discount_amount: 20_000 }]);
   expect(discounts).toMatchObject([{ amount: 20_000 }]);
@@ -212,7 +212,7 @@ test('what was made of a bill that others were calling off is there for the port
   const rest = dish(partOf('sisa'), { quantity: 1 });
   const before = copy({ is_dirty: 1 }, ordered, { ...rest, ...made });
   const server = copy(gone, { ...ordered, jumlah_dibuat: 0 }, rest);
-  const told = { isi: factsOf(copy({}, ordered, rest)), ubahan: {} };
+  const told = { isi: billFactsOf(copy({}, ordered, rest)), ubahan: {} };
   const now = joinBill({ local: before, server, told, released: new Set() });
   const left = { line: dish(partOf('nota-2'), { quantity: 1 }), order: { id: 'nota-2', status: 'open' } };
   const open = { order: left.order, lines: [left.line], modifiers: [], components: [], discounts: [] };
@@ -226,7 +226,7 @@ test('what was made of a bill that others were calling off is there for the port
 test('the portion that is left when another was refused stays made', () => {
   const local = copy({}, dish(RICE, { jumlah_dibuat: 1 }));
   const server = copy({ updated_at: LATE }, dish(RICE, { quantity: 1, jumlah_dibuat: 0 }));
-  const told = { isi: factsOf(BEFORE), ubahan: {} };
+  const told = { isi: billFactsOf(BEFORE), ubahan: {} };
   const [rice] = joinBill({ local, server, told, released: new Set() }).lines;
   expect(rice).toMatchObject({ quantity: 1, status: 'ready', jumlah_dibuat: 1 });
 });
@@ -257,7 +257,7 @@ test.each([
   ['calls a bill off calls off both portions of a dish', copy({ ...gone, is_dirty: 1 }, dish(RICE))],
 ])('who %s, though another tablet knows already that one stands elsewhere', (_, local) => {
   const server = copy({}, dish(RICE, { quantity: 1 }));
-  const told = { isi: factsOf(copy({}, dish(RICE))), ubahan: {} };
+  const told = { isi: billFactsOf(copy({}, dish(RICE))), ubahan: {} };
   expect(joinBill({ local, server, told, released: new Set() }).lines).toMatchObject([{ quantity: 2 }]);
 });
 
@@ -302,7 +302,11 @@ test('a bundle that comes to a bill with unsent changes has its contents', () =>
 
 test('a copy that was sent before its tablet could know of a change undoes nothing; a later wish counts', () => {
   const local = copy({ table_id: 'T2' }, dish(RICE));
-  const told = afterSending({ isi: factsOf(copy({}, dish(RICE))), ubahan: {} }, factsOf(local), EARLY);
+  const told = afterSending(
+    { isi: billFactsOf(copy({}, dish(RICE))), ubahan: {} },
+    billFactsOf(local),
+    EARLY,
+  );
   const tableAfter = (updated_at: string) =>
     joinBill({ local, server: copy({ updated_at }, dish(RICE)), told, released: new Set() }).order.table_id;
   expect(tableAfter('2026-03-07T05:00:02.000Z')).toBe('T2');
@@ -316,8 +320,14 @@ test('two tablets that contradict each other about a delivery fee come to rest, 
   const given = copy({ delivery_fee: 10_000 }, dish(RICE));
   const takenOff = copy({}, dish(RICE));
   const tablets = [
-    { local: given, told: afterSending({ isi: factsOf(takenOff), ubahan: {} }, factsOf(given), EARLY) },
-    { local: takenOff, told: afterSending({ isi: factsOf(given), ubahan: {} }, factsOf(takenOff), EARLY) },
+    {
+      local: given,
+      told: afterSending({ isi: billFactsOf(takenOff), ubahan: {} }, billFactsOf(given), EARLY),
+    },
+    {
+      local: takenOff,
+      told: afterSending({ isi: billFactsOf(given), ubahan: {} }, billFactsOf(takenOff), EARLY),
+    },
   ];
   let server = takenOff;
   let answers = 0;
@@ -325,9 +335,9 @@ test('two tablets that contradict each other about a delivery fee come to rest, 
     const tablet = tablets[answers % 2]!;
     const { order } = joinBill({ ...tablet, server, released: new Set() });
     if (order.delivery_fee === server.order.delivery_fee) break;
-    const heard = { ...tablet.told, isi: factsOf(server) };
+    const heard = { ...tablet.told, isi: billFactsOf(server) };
     server = copy({ delivery_fee: order.delivery_fee }, dish(RICE));
-    tablet.told = afterSending(heard, factsOf(server), EARLY);
+    tablet.told = afterSending(heard, billFactsOf(server), EARLY);
   }
   expect([answers < 20, server.order.delivery_fee]).toEqual([true, undefined]);
 });
@@ -335,10 +345,10 @@ test('two tablets that contradict each other about a delivery fee come to rest, 
 test('a dish that the server lacks however often it is sent is given up in the end', () => {
   const local = copy({}, dish(RICE), dish(TEA));
   const server = copy({}, dish(RICE));
-  let told = { isi: factsOf(BEFORE), ubahan: {} };
+  let told = { isi: billFactsOf(BEFORE), ubahan: {} };
   const kept = Array.from({ length: 10 }, () => {
     const { lines } = joinBill({ local, server, told, released: new Set() });
-    told = afterSending({ ...told, isi: factsOf(server) }, factsOf({ ...server, lines }), EARLY);
+    told = afterSending({ ...told, isi: billFactsOf(server) }, billFactsOf({ ...server, lines }), EARLY);
     return lines.length === 2;
   });
   expect([kept[0], kept.at(-1)]).toEqual([true, false]);
@@ -464,7 +474,7 @@ test('a dish that the server has moved to another bill, and only there, stays du
 
 test('a tablet that has taken a dish for one that stands elsewhere believes who brings it back', () => {
   const local = copy({}, dish(RICE, twin), dish(TEA));
-  const told = afterSending({ isi: factsOf(BEFORE), ubahan: {} }, factsOf(local), EARLY);
+  const told = afterSending({ isi: billFactsOf(BEFORE), ubahan: {} }, billFactsOf(local), EARLY);
   const server = copy({ updated_at: LATE }, dish(RICE), dish(TEA));
   expect(joinBill({ local, server, told, released: new Set() }).lines.some(isCalledOff)).toBe(false);
 });
@@ -486,7 +496,7 @@ test.each([
   const portions = [{ line: dish(RICE), order: { id: 'nota', status: 'paid', ...refusal } }];
   const broughtBack = { sebelum, pada: EARLY };
   const ubahan = { [`${String(part.id)}.batal`]: broughtBack };
-  const told = new Map([['nota-2', { isi: factsOf(server), ubahan }]]);
+  const told = new Map([['nota-2', { isi: billFactsOf(server), ubahan }]]);
   const facts = factsWith({ told, portions });
   settlePortions(changes, facts, {});
   expect(isCalledOff(changes.get('nota-2')!.now.lines[0]!)).toBe(isTakenOff);

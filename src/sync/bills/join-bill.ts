@@ -10,7 +10,7 @@ import type { PulledRow } from '@/sync/ground/statement';
 import {
   CONTENT,
   ENTRIES,
-  factsOf,
+  billFactsOf,
   hasLeft,
   isCalledOff,
   isOffBill,
@@ -106,7 +106,7 @@ function withoutRefused({ local, server }: BillVersions): BillCopy {
 
 /** Whether this tablet has changed the fact, and the server's copy doesn't know it. */
 function choiceBetween({ local, server, told, released }: BillVersions): Choice {
-  const [here, there] = [factsOf(local), factsOf(server)];
+  const [here, there] = [billFactsOf(local), billFactsOf(server)];
   const given = server.discounts.filter((row) => isOffBill(row) && isByHand(row));
   const isTakenOff = given.length > 0 && given.every(({ id }) => released.has(textOf(id)));
   // The server takes off a discount by hand only where a tablet names it: nobody undoes this one unawares.

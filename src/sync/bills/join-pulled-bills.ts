@@ -7,7 +7,7 @@ import { firstNoticeStatement } from '@/services/kitchen/kept-notices';
 import { useKitchenPrintStore } from '@/stores/kitchen-print.store';
 import type { PulledTables } from '@/sync/ground/statement';
 import type { PulledColumns } from '@/sync/ground/pulled-columns';
-import { copiesOf, factsOf, isSettled, type BillCopy } from './bill-copy';
+import { copiesOf, billFactsOf, isSettled, type BillCopy } from './bill-copy';
 import { billNotices } from './bill-notices';
 import { followDividedDiscounts } from './divided-discounts';
 import { paperStatements, readPaper } from './kitchen-paper';
@@ -67,7 +67,7 @@ export async function joinPulledBills(
 const arrivedStatements = (arrived: ReadonlySet<string>, servers: ReadonlyMap<string, BillCopy>) =>
   [...servers]
     .filter(([id]) => arrived.has(id))
-    .map(([id, server]) => rememberBillStatement(id, { isi: factsOf(server), ubahan: {} }));
+    .map(([id, server]) => rememberBillStatement(id, { isi: billFactsOf(server), ubahan: {} }));
 
 /** A database that can't write holds up everything. */
 function reasonIn(error: unknown): string {

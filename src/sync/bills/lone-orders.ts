@@ -1,7 +1,7 @@
 import { priceTimesQty } from '@/lib/money/quantity';
 import { textOf } from '@/lib/parse-object';
 import type { PulledRow, PulledTables } from '@/sync/ground/statement';
-import { factsOf, isOffBill, isSameFact, isUnpaid, type BillCopy } from './bill-copy';
+import { billFactsOf, isOffBill, isSameFact, isUnpaid, type BillCopy } from './bill-copy';
 import type { ToldBill } from './told-bills';
 
 /** Open bills of which the row alone comes: nothing else of them has changed there, so there is nothing to join. */
@@ -29,7 +29,7 @@ export function withKnownLines(server: BillCopy, here: BillCopy, told: ToldBill 
     ];
   });
   const ids = new Set(lines.map(({ id }) => id));
-  const isSameOff = told && isSameFact('diskon', told.isi.diskon, factsOf(here).diskon);
+  const isSameOff = told && isSameFact('diskon', told.isi.diskon, billFactsOf(here).diskon);
   const ofLines = (rows: readonly PulledRow[]) => rows.filter((row) => ids.has(row.order_item_id));
   return {
     ...server,

@@ -6,7 +6,7 @@ import { textOf } from '@/lib/parse-object';
 import { firstNoticeStatement } from '@/services/kitchen/kept-notices';
 import { useKitchenPrintStore } from '@/stores/kitchen-print.store';
 import type { PulledRow, PulledTables } from '@/sync/ground/statement';
-import { copiesOf, factsOf, isSettled } from './bill-copy';
+import { copiesOf, billFactsOf, isSettled } from './bill-copy';
 import { billNotices } from './bill-notices';
 import { readFacts } from './read-bills';
 import { settlePortions } from './settle-portions';
@@ -40,7 +40,7 @@ export async function tellOutpaidDishes(pulled: PulledTables): Promise<void> {
       const notices = billNotices(troubles, { ...facts, discounted: discountedBills(changes, facts) });
       return {
         statements: [
-          ...news.map(([id, server]) => rememberBillStatement(id, { isi: factsOf(server), ubahan: {} })),
+          ...news.map(([id, server]) => rememberBillStatement(id, { isi: billFactsOf(server), ubahan: {} })),
           ...notices.map(firstNoticeStatement),
         ],
         result: notices.length > 0,

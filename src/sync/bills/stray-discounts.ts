@@ -6,7 +6,7 @@ import type { Fact } from '@/sync/ground/server-values';
 import { isByHand } from '@/lib/order/discount';
 import { textOf } from '@/lib/parse-object';
 import {
-  factsOf,
+  billFactsOf,
   givenIn,
   hasLeft,
   isCalledOff,
@@ -236,7 +236,7 @@ export function lostDiscounts(
   return [...changes].flatMap(([id, { before, now }]): BillTrouble[] => {
     if (!isSettled(now.order)) return [];
     const known = told.get(id);
-    const isOwn = factsOf(before).diskon !== (known?.isi.diskon ?? null) || Boolean(known?.ubahan.diskon);
+    const isOwn = billFactsOf(before).diskon !== (known?.isi.diskon ?? null) || Boolean(known?.ubahan.diskon);
     const [mine, theirs] = [before, now].map(({ discounts }) => worthOf(discounts.filter(isOffBill)));
     const [discount] = before.discounts.filter(isOffBill);
     const onDishes = now.lines.reduce(
@@ -246,7 +246,7 @@ export function lostDiscounts(
     const wasGiven = Number(now.order.discount_amount ?? 0) - onDishes;
     const isKnown = now.discounts.some((row) => isOffBill(row) && isSameDiscount(row, discount));
     // Whoever takes the money asks the server before, and stores as one discount what several tablets had given.
-    const wasTold = factsOf(before).diskon === (known?.isi.diskon ?? null);
+    const wasTold = billFactsOf(before).diskon === (known?.isi.diskon ?? null);
     const isPaidWithout =
       (isKnown || wasTold ? mine! > theirs! : mine !== theirs) || wasGiven < Number(discount?.amount);
     // The same percentage of fewer dishes is less money, and no less of a discount.

@@ -2,7 +2,7 @@ import { query } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
 import { serverNowIso } from '@/lib/server-clock';
 import type { PulledTables } from '@/sync/ground/statement';
-import { copiesOf, factsOf, isUnpaid } from './bill-copy';
+import { copiesOf, billFactsOf, isUnpaid } from './bill-copy';
 import { readToldBills, rememberBillStatement, withUnanswered } from './told-bills';
 
 /**
@@ -18,6 +18,6 @@ export async function leavingBillStatements(sent: PulledTables): Promise<BatchSt
   );
   return bills.flatMap(([id, bill]) => {
     const known = told.get(id);
-    return known ? [rememberBillStatement(id, withUnanswered(known, factsOf(bill), serverNowIso()))] : [];
+    return known ? [rememberBillStatement(id, withUnanswered(known, billFactsOf(bill), serverNowIso()))] : [];
   });
 }

@@ -3,7 +3,7 @@ import { relatedId } from '@/lib/derived-id';
 import { newId } from '@/lib/uuid';
 import type { PulledRow } from '@/sync/ground/statement';
 import type { BillsHere } from './bill-change';
-import { factsOf, type BillCopy } from './bill-copy';
+import { billFactsOf, type BillCopy } from './bill-copy';
 import { billNotices } from './bill-notices';
 import { joinBill } from './join-bill';
 import { ALREADY_MOVED } from '@/lib/order/move-reasons';
@@ -123,7 +123,7 @@ test.each<[string, here: BillCopy, there: BillCopy, before: PulledRow[], amounts
     [],
   ],
 ])('a discount %s', (_, local, server, before, amounts) => {
-  const told = { isi: factsOf(copy(before)), ubahan: {} };
+  const told = { isi: billFactsOf(copy(before)), ubahan: {} };
   const { discounts } = joinBill({ local, server, told, released: new Set([GIVEN]) });
   expect(discounts.map(({ amount }) => amount)).toEqual(amounts);
 });
@@ -136,7 +136,7 @@ test.each([
   (_, ms, amounts) => {
     const local = copy([given(GIVEN)]);
     const updated_at = new Date(Date.parse(SENT) + ms).toISOString();
-    const told = afterSending({ isi: factsOf(copy([])), ubahan: {} }, factsOf(local), SENT);
+    const told = afterSending({ isi: billFactsOf(copy([])), ubahan: {} }, billFactsOf(local), SENT);
     const { discounts } = joinBill({
       local,
       server: copy([], {}, { updated_at }),
@@ -153,7 +153,7 @@ test.each([
 ])('a discount that was changed here to another one %s', (_, updated_at, amounts) => {
   const changed = given(OTHER, { value: 1500, amount: 1500 });
   const local = copy([changed]);
-  const told = afterSending({ isi: factsOf(copy([given(GIVEN)])), ubahan: {} }, factsOf(local), SENT);
+  const told = afterSending({ isi: billFactsOf(copy([given(GIVEN)])), ubahan: {} }, billFactsOf(local), SENT);
   const server = copy([changed, given(GIVEN)], {}, { updated_at });
   const { discounts } = joinBill({ local, server, told, released: new Set() });
   expect(discounts.map(({ amount }) => amount)).toEqual(amounts);
@@ -162,7 +162,7 @@ test.each([
 test('a dish of which one tablet takes off a portion, and another notes a wish, has the same percentage off as before', () => {
   const off = (quantity: number, amount: number, changes: PulledRow = {}) =>
     copy([share(GIVEN, amount, { order_item_id: RICE })], { quantity, discount_amount: amount, ...changes });
-  const told = { isi: factsOf(off(2, 4000)), ubahan: {} };
+  const told = { isi: billFactsOf(off(2, 4000)), ubahan: {} };
   const local = off(1, 2000);
   const server = off(2, 4000, { notes: 'Pedas' });
   const { lines, discounts } = joinBill({ local, server, told, released: new Set() });
@@ -172,8 +172,8 @@ test('a dish of which one tablet takes off a portion, and another notes a wish, 
 
 test('a percentage counts as given when it first was, and not when a dish has made it more', () => {
   const [first, more] = [4000, 6000].map((amount) => copy([share(GIVEN, amount)]));
-  const known = afterSending({ isi: factsOf(copy([])), ubahan: {} }, factsOf(first!), SENT);
-  const told = afterSending(known, factsOf(more!), LATER);
+  const known = afterSending({ isi: billFactsOf(copy([])), ubahan: {} }, billFactsOf(first!), SENT);
+  const told = afterSending(known, billFactsOf(more!), LATER);
   const server = copy([], {}, { updated_at: '2026-03-07T05:00:30.000Z' });
   expect(joinBill({ local: more!, server, told, released: new Set() }).discounts).toEqual([]);
 });
@@ -186,8 +186,8 @@ test.each([
   (_, ragu, amounts) => {
     const local = copy([given(GIVEN, unsent)], {}, { is_dirty: 1 });
     const server = copy([], {}, { updated_at: new Date(Date.parse(SENT) + 1).toISOString() });
-    const diskon = { sebelum: [factsOf(local).diskon!], pada: SENT, ragu };
-    const told = { isi: factsOf(copy([])), ubahan: { diskon } };
+    const diskon = { sebelum: [billFactsOf(local).diskon!], pada: SENT, ragu };
+    const told = { isi: billFactsOf(copy([])), ubahan: { diskon } };
     const { discounts } = joinBill({ local, server, told, released: new Set() });
     expect(discounts.map(({ amount }) => amount)).toEqual(amounts);
   },
@@ -196,7 +196,7 @@ test.each([
 test('a discount whose giver never got an answer gives way to the voucher that another tablet has given instead', () => {
   const local = copy([given(GIVEN, unsent)], {}, { is_dirty: 1 });
   const server = copy([given(relatedId(GIVEN, 'voucher'), VOUCHER)]);
-  const told = { isi: factsOf(copy([])), ubahan: {} };
+  const told = { isi: billFactsOf(copy([])), ubahan: {} };
   const { discounts } = joinBill({ local, server, told, released: new Set() });
   expect(discounts).toMatchObject([VOUCHER]);
 });
@@ -256,7 +256,7 @@ test.each([
   const order = (id: string, changes = {}) => ({ id, local_order_number: `K1-${id}`, ...changes });
   const local = copy([], moved, order('1', { status: 'cancelled', void_reason: 'Digabung ke nota K1-2' }));
   const server = copy(instead, {}, order('1'));
-  const told = new Map([['1', { isi: factsOf(copy([given(GIVEN)])), ubahan: {} }]]);
+  const told = new Map([['1', { isi: billFactsOf(copy([given(GIVEN)])), ubahan: {} }]]);
   const now = joinBill({ local, server, told: told.get('1'), released: new Set() });
   const changes = changesOf(copy([given(relatedId(GIVEN, '2'))], {}, order('2')));
   changes.set('1', { before: local, server, now });
@@ -290,7 +290,7 @@ test.each([
 ])('two discounts that were paid as one aren’t missed where %s of them had been heard of', (_, known) => {
   const before = copy(known);
   const told = new Map([
-    ['nota', { isi: factsOf(before), ubahan: { diskon: { sebelum: [null], pada: SENT } } }],
+    ['nota', { isi: billFactsOf(before), ubahan: { diskon: { sebelum: [null], pada: SENT } } }],
   ]);
   const both = given(relatedId(GIVEN, 'simpan'), { value: 2000, amount: 2000 });
   const now = copy([both], {}, { status: 'paid', discount_amount: 2000 });
@@ -325,8 +325,8 @@ test.each([
 
 test('a discount that the server has taken is missed in the payment, though its answer was lost', () => {
   const before = copy([given(GIVEN)]);
-  const known = { isi: factsOf(copy([])), ubahan: {} };
-  const told = new Map([['nota', afterLostAnswer(known, factsOf(before), factsOf(before), SENT)]]);
+  const known = { isi: billFactsOf(copy([])), ubahan: {} };
+  const told = new Map([['nota', afterLostAnswer(known, billFactsOf(before), billFactsOf(before), SENT)]]);
   const now = copy([], {}, { status: 'paid' });
   const changes = new Map([['nota', { before, server: now, now }]]);
   expect(lostDiscounts(changes, { ...NOTHING_ELSE, told })).toMatchObject([{ amount: 1000 }]);
@@ -337,7 +337,7 @@ test.each([
   ['is asked about where the cashier may have taken it off', LATER, /Tanyakan ke kasirnya/],
 ])('a discount that a payment elsewhere lacks %s', (_, updated_at, text) => {
   const before = copy([given(GIVEN)]);
-  const told = new Map([['nota', afterSending({ isi: {}, ubahan: {} }, factsOf(before), SENT)]]);
+  const told = new Map([['nota', afterSending({ isi: {}, ubahan: {} }, billFactsOf(before), SENT)]]);
   const now = copy([], {}, { status: 'paid', updated_at });
   const changes = new Map([['nota', { before, server: now, now }]]);
   const [notice] = billNotices(lostDiscounts(changes, { ...NOTHING_ELSE, told }));

@@ -2,7 +2,7 @@ import { familyOf } from '@/lib/derived-id';
 import { isByHand } from '@/lib/order/discount';
 import { textOf } from '@/lib/parse-object';
 import type { PulledRow } from '@/sync/ground/statement';
-import { factsOf, givenIn, isOffBill, isSameFact, isSameGift, type BillCopy } from './bill-copy';
+import { billFactsOf, givenIn, isOffBill, isSameFact, isSameGift, type BillCopy } from './bill-copy';
 import type { BillVersions, Choice } from './join-bill';
 import { givenBefore } from './told-bills';
 
@@ -17,7 +17,7 @@ export function wholeDiscounts({ local, server, told, released }: BillVersions, 
   // A copy that the server had made before may tell of none, or of those that have gone to another bill since.
   const isOwnNews = choose('diskon') === 'local';
   const before = [told?.isi.diskon, ...(told?.ubahan.diskon?.sebelum ?? [])];
-  const isOld = isOwnNews && before.some((fact) => isSameFact('diskon', fact, factsOf(server).diskon));
+  const isOld = isOwnNews && before.some((fact) => isSameFact('diskon', fact, billFactsOf(server).diskon));
   // Nor is it two discounts where somebody has sent the old one once more, who hadn't heard of the one in its place.
   const replaced = givenBefore(told, server.order)
     .flat()

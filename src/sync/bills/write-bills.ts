@@ -13,7 +13,7 @@ import type { PulledRow } from '@/sync/ground/statement';
 import { timeAfter } from '@/sync/ground/own-changes';
 import { buildUpsert } from '@/sync/ground/upsert';
 import type { PulledColumns } from '@/sync/ground/pulled-columns';
-import { factsOf, isSameBill, isSettled, isUnpaid, type BillCopy } from './bill-copy';
+import { billFactsOf, isSameBill, isSettled, isUnpaid, type BillCopy } from './bill-copy';
 import {
   afterLostAnswer,
   forgetBillStatement,
@@ -102,14 +102,14 @@ function toldStatement(
   known: ToldBill | undefined,
 ): BatchStatement {
   if (isSettled(server.order)) return forgetBillStatement(id);
-  const [here, there] = [before, server].map(factsOf);
+  const [here, there] = [before, server].map(billFactsOf);
   if (!known) return rememberBillStatement(id, { isi: there!, ubahan: {} });
   const [mineAt, theirsAt] = [before, server].map(({ order }) => textOf(order.updated_at));
   const told =
     before.order.is_dirty === 1
       ? afterLostAnswer(known, here!, there!, theirsAt!)
       : { isi: there!, ubahan: known.ubahan };
-  const copies = { here: here!, there: there!, now: factsOf(now) };
+  const copies = { here: here!, there: there!, now: billFactsOf(now) };
   return rememberBillStatement(id, withDoubts(told, known.isi, copies, mineAt! > theirsAt!));
 }
 

@@ -3,7 +3,7 @@ import type { BatchStatement, SqlValue } from '@/db/database';
 import { serverNowIso } from '@/lib/server-clock';
 import { nowIso } from '@/lib/time';
 import { nomorUlangNota } from '@/services/order/bill/order-number';
-import { copiesOf, factsOf, isSettled } from '@/sync/bills/bill-copy';
+import { copiesOf, billFactsOf, isSettled } from '@/sync/bills/bill-copy';
 import {
   afterSending,
   forgetBillStatement,
@@ -161,7 +161,7 @@ function withAnswerOf({ result }: Answered, answered: readonly Answered[]): read
 function sentBillStatement(answered: readonly Answered[], { told }: Context): BatchStatement {
   const [[id, bill] = []] = copiesOf(tablesOf(answered.map(({ record }) => record)));
   if (isSettled(bill!.order)) return forgetBillStatement(id!);
-  return rememberBillStatement(id!, afterSending(told.get(id!), factsOf(bill!), serverNowIso()));
+  return rememberBillStatement(id!, afterSending(told.get(id!), billFactsOf(bill!), serverNowIso()));
 }
 
 function rowEffects({ record, result }: Answered, context: Context): BatchStatement[] {

@@ -45,7 +45,8 @@ export async function readTold(hands: readonly Hand[], book: Book): Promise<Told
     }
   }
   for (const texts of ofMatter.values()) {
-    const discount = /^Potongan Rp\s([\d.]+)/.exec(texts[0]!);
+    // As older versions call it, too.
+    const discount = /^(?:Diskon|Potongan) Rp\s([\d.]+)/.exec(texts[0]!);
     if (discount) told.discounts.push(Number(discount[1]!.replaceAll('.', '')));
     const portions = texts[0]!.includes('Kembalikan') ? told.overpaid : told.missing;
     // Two tablets may tell the same matter, and one of them knows more of it.

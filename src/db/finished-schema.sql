@@ -1509,6 +1509,15 @@ CREATE INDEX idx_cash_mutations_dp ON cash_mutations (created_at) WHERE jenis = 
 CREATE INDEX idx_reservasi_duduk ON dining_reservations (table_id) WHERE status = 'seated';
 CREATE INDEX idx_reservasi_tanggal ON dining_reservations (reservation_date);
 CREATE INDEX idx_reservasi_kotor ON dining_reservations (is_dirty) WHERE is_dirty = 1;
+CREATE TABLE tarikan_datang (
+  nomor INTEGER PRIMARY KEY,
+  tabel TEXT NOT NULL,
+  baris TEXT,
+  induk TEXT,
+  isi TEXT NOT NULL
+);
+CREATE INDEX idx_tarikan_datang_tabel ON tarikan_datang (tabel);
+CREATE INDEX idx_tarikan_datang_induk ON tarikan_datang (induk);
 INSERT INTO app_settings VALUES ('business_type', 'fnb_resto', datetime('now'));
 INSERT INTO app_settings VALUES ('feature_kitchen_enabled', '1', datetime('now'));
 INSERT INTO app_settings VALUES ('feature_recipe_enabled', '0', datetime('now'));

@@ -1202,6 +1202,13 @@ export interface Tables {
     finished_at: string | null;
     outlet_id: string | null;
   };
+  tarikan_datang: {
+    nomor: number;
+    tabel: string;
+    baris: string | null;
+    induk: string | null;
+    isi: string;
+  };
   tarikan_tertunda: {
     unit: string;
     tabel: string;

@@ -324,6 +324,7 @@ export const TABLES = {
   meja_lama: { partOf: ['order_id', 'orders'] },
   potongan_dilepas: { partOf: ['order_id', 'orders'] },
   sync_log: { ofOutlet: true },
+  tarikan_datang: {},
   tarikan_tertunda: {},
   tolakan_baris: {},
   usulan_tertunda: {},

@@ -59,3 +59,23 @@ export function callsTo<Operation extends string>(worker: Worker): WorkerCalls<O
     },
   };
 }
+
+/** The worker's side of it: does what it is called for, and may say how far it has come. */
+export function answerCalls(
+  operations: Readonly<Record<string, (...args: never[]) => unknown>>,
+  onBegun?: (tell: (share: number) => void) => void,
+): void {
+  const scope = globalThis as unknown as {
+    onmessage: (message: MessageEvent<WorkerCall>) => Promise<void>;
+    postMessage: (answer: WorkerAnswer) => void;
+  };
+  scope.onmessage = async ({ data: { id, operation, args } }) => {
+    onBegun?.((progress) => scope.postMessage({ id, progress }));
+    try {
+      scope.postMessage({ id, result: await operations[operation]!(...(args as never[])) });
+    } catch (error) {
+      const { name, message } = error instanceof Error ? error : new Error(String(error));
+      scope.postMessage({ id, error: { name, message } });
+    }
+  };
+}

@@ -17,6 +17,7 @@ export async function resetSync(): Promise<void> {
     deleteSettingStatement('auth_token'),
     settingUpsertStatement('mode', 'offline'),
     { statement: 'DELETE FROM sync_log' },
+    { statement: 'DELETE FROM tarikan_datang' },
     // What another device has gone on with since would be undone by the old copy here: a paid bill would open
     // again, and a closed shift lose the cash that was counted.
     { statement: `UPDATE orders SET is_dirty = 1 WHERE ${HELD_HERE_SQL}` },

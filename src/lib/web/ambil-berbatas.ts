@@ -68,11 +68,54 @@ export async function bacaIsiBerbatas(
   firstReadMs = chunkMs,
   totalMs = BODY_TOTAL_MS,
 ): Promise<Uint8Array<ArrayBuffer>> {
-  if (!response.body) {
-    return new Uint8Array(await denganBatasWaktu(response.arrayBuffer(), firstReadMs, apa, onTimeout));
+  const pieces: Uint8Array<ArrayBuffer>[] = [];
+  for await (const piece of potonganIsi(response, { chunkMs, apa, onTimeout, firstReadMs, totalMs })) {
+    pieces.push(piece);
   }
-  const chunks = await readStreamWithDeadline(response.body, chunkMs, apa, onTimeout, totalMs);
-  return new Uint8Array(await new Blob(chunks).arrayBuffer());
+  return new Uint8Array(await new Blob(pieces).arrayBuffer());
+}
+
+export interface BodyLimits {
+  chunkMs: number;
+  apa: string;
+  onTimeout?: () => void;
+  /** For all of it, where it can't be had in pieces. */
+  firstReadMs: number;
+  totalMs: number;
+}
+
+/** The body as it arrives. What its reader does between two pieces doesn't count against the limits. */
+export async function* potonganIsi(
+  response: Response,
+  { chunkMs, apa, onTimeout, firstReadMs, totalMs }: BodyLimits,
+): AsyncGenerator<Uint8Array<ArrayBuffer>> {
+  if (!response.body) {
+    yield new Uint8Array(await denganBatasWaktu(response.arrayBuffer(), firstReadMs, apa, onTimeout));
+    return;
+  }
+  const reader = response.body.getReader();
+  const cancel = () => void reader.cancel().catch(() => undefined);
+  const giveUp = () => {
+    onTimeout?.();
+    cancel();
+  };
+  let left = totalMs;
+  let isDone = false;
+  try {
+    while (!isDone) {
+      const asked = jamMonoton();
+      const limit = Math.min(chunkMs, left);
+      const read = await denganBatasWaktu(reader.read(), limit, apa, giveUp).catch((error: unknown) => {
+        throw error instanceof GalatBatasWaktu && left < chunkMs ? new GalatBatasWaktu(totalMs, apa) : error;
+      });
+      left = Math.max(0, left - (jamMonoton() - asked));
+      isDone = read.done;
+      if (read.value && read.value.length > 0) yield read.value;
+    }
+  } finally {
+    // Whoever reads may have had enough.
+    if (!isDone) cancel();
+  }
 }
 
 export async function bacaJsonBerbatas(
@@ -117,35 +160,4 @@ function occupyLane(jalur: string, sent: Promise<Response>): void {
 
 function pathOf(url: string): string {
   return url.replace(/^[a-z]+:\/\/[^/?]*/i, '').split('?')[0]!;
-}
-
-async function readStreamWithDeadline(
-  stream: ReadableStream<Uint8Array<ArrayBuffer>>,
-  chunkMs: number,
-  apa: string,
-  onTimeout: (() => void) | undefined,
-  totalMs: number,
-): Promise<Uint8Array<ArrayBuffer>[]> {
-  const start = jamMonoton();
-  const reader = stream.getReader();
-  const cancel = () => {
-    onTimeout?.();
-    reader.cancel().catch(() => undefined);
-  };
-  const chunks: Uint8Array<ArrayBuffer>[] = [];
-  for (;;) {
-    const left = totalMs - (jamMonoton() - start);
-    if (left <= 0) {
-      cancel();
-      throw new GalatBatasWaktu(totalMs, apa);
-    }
-    try {
-      const { done, value } = await denganBatasWaktu(reader.read(), Math.min(chunkMs, left), apa, cancel);
-      if (done) return chunks;
-      if (value.length > 0) chunks.push(value);
-    } catch (error) {
-      const totalRanOut = error instanceof GalatBatasWaktu && left < chunkMs;
-      throw totalRanOut ? new GalatBatasWaktu(totalMs, apa) : error;
-    }
-  }
 }

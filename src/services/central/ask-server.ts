@@ -3,7 +3,7 @@ import { readSettings } from '@/db/settings';
 import { recordOf, textOf } from '@/lib/parse-object';
 import { ALAMAT_SERVER_BAWAAN, alamatServerDiizinkan } from '@/lib/web/alamat-server';
 import { messageOf } from '@/lib/message-of';
-import { ambilBerbatas, bacaIsiBerbatas } from '@/lib/web/ambil-berbatas';
+import { ambilBerbatas, bacaIsiBerbatas, potonganIsi } from '@/lib/web/ambil-berbatas';
 import { headerVersiAplikasi } from '@/lib/web/app-version';
 import { headerKosongKe } from './server-connection';
 
@@ -90,7 +90,7 @@ export const countAnswers = () => answers;
 
 /** The one way to ask the central server. Fails only when the tablet's own database does. */
 export async function askServer(question: ServerQuestion): Promise<ServerAnswer> {
-  const answer = await ask(question);
+  const answer = await downloadFromServer(question);
   if (answer.kind !== 'done') return answer;
   const reply = parse(new TextDecoder().decode(answer.data));
   return { ...answer, data: recordOf(reply).data, reply };
@@ -100,7 +100,11 @@ export async function askServer(question: ServerQuestion): Promise<ServerAnswer>
 export async function downloadFromServer(
   question: ServerQuestion,
 ): Promise<ServerAnswer<Uint8Array<ArrayBuffer>>> {
-  return ask(question);
+  return takeFromServer(question, async (pieces) => {
+    const all: Uint8Array<ArrayBuffer>[] = [];
+    for await (const piece of pieces) all.push(piece);
+    return new Uint8Array(await new Blob(all).arrayBuffer());
+  });
 }
 
 /** The server has said yes, if without a word. A page for people, as public networks send it, isn't its answer. */
@@ -115,13 +119,33 @@ export function serverRefusalText({ status, reply, text }: Refused): string {
   return tidy ? `Server menolak (${status}): ${tidy}` : `Server returned ${status}`;
 }
 
-async function ask(question: ServerQuestion): Promise<ServerAnswer<Uint8Array<ArrayBuffer>>> {
+/**
+ * For answers that may be too long to be held: the body is taken piece by piece, as it arrives. Where taking fails for
+ * another reason than the connection, so does this.
+ */
+export async function takeFromServer<Data>(
+  question: ServerQuestion,
+  take: (pieces: AsyncIterable<Uint8Array<ArrayBuffer>>) => Promise<Data>,
+): Promise<ServerAnswer<Data>> {
   const { path, method = 'GET', limitMs, lane, label = `${method} ${path.split('?')[0]}`, signal } = question;
   const { base, headers } = await senderOf(question.as ?? 'connected', question.read);
   if (!alamatServerDiizinkan(base)) return { kind: 'unreachable', error: new GalatBelumTersambung() };
   const emptied = question.withEmptiedCount ? await headerKosongKe(question.read) : {};
 
   let status: number | undefined;
+  let isEmpty = true;
+  let failure: unknown;
+  const noting = async function* (pieces: AsyncIterable<Uint8Array<ArrayBuffer>>) {
+    try {
+      for await (const piece of pieces) {
+        isEmpty &&= piece.length === 0;
+        yield piece;
+      }
+    } catch (error) {
+      failure = error;
+      throw error;
+    }
+  };
   try {
     const { body, type } = bodyOf(question.body);
     const request = {
@@ -136,9 +160,11 @@ async function ask(question: ServerQuestion): Promise<ServerAnswer<Uint8Array<Ar
     if (!response.ok) return refusal(status, await refusalBody(response, label));
     question.onBegun?.();
     const { total, piece } = question.bodyMs ?? { total: limitMs, piece: limitMs };
-    const data = await bacaIsiBerbatas(response, piece, `isi ${label}`, undefined, total, total);
-    return { kind: 'done', status, data, reply: undefined, isEmpty: data.length === 0 };
+    const limits = { chunkMs: piece, apa: `isi ${label}`, firstReadMs: total, totalMs: total };
+    const data = await take(noting(potonganIsi(response, limits)));
+    return { kind: 'done', status, data, reply: undefined, isEmpty };
   } catch (error) {
+    if (status !== undefined && error !== failure) throw error;
     return { kind: 'unreachable', error: inPlainWords(error), status };
   }
 }

@@ -1,4 +1,3 @@
-/// <reference lib="webworker" />
 import type { Database } from '@sqlite.org/sqlite-wasm';
 import { isDeviceLocalSetting } from '@/lib/backup/device-local-settings';
 import { decryptLegacyBackup, openBackup, sealBackup, type BackupEnvelope } from '@/lib/backup/backup-format';
@@ -6,11 +5,10 @@ import type { BackupKeyRecord } from '@/lib/backup/backup-key';
 import { readPayload, readRows, writePayload, type Payload, type PayloadHead } from '@/lib/backup/payload';
 import { stagesOf } from '@/lib/stages';
 import { exportSqliteImage, openSqliteImage } from '@/platform/sqlite-module';
-import type { WorkerAnswer, WorkerCall } from '@/platform/worker-calls';
+import { answerCalls } from '@/platform/worker-calls';
 import { AUDIT_ROWS, BACKUP_TABLES } from './backup-tables';
 
-/** The heavy half of backups, beside the counter instead of in front of it. */
-const scope = globalThis as unknown as DedicatedWorkerGlobalScope;
+/* The heavy half of backups, beside the counter instead of in front of it. */
 
 let opened: { bytes: Uint8Array<ArrayBuffer>; payload: Payload } | undefined;
 let tell: (share: number) => void;
@@ -60,16 +58,7 @@ const operations = {
 
 export type BackupOperations = typeof operations;
 
-scope.onmessage = async ({ data: { id, operation, args } }: MessageEvent<WorkerCall>) => {
-  tell = (progress) => scope.postMessage({ id, progress } satisfies WorkerAnswer);
-  try {
-    const work = operations[operation as keyof BackupOperations] as (...values: unknown[]) => unknown;
-    scope.postMessage({ id, result: await work(...args) } satisfies WorkerAnswer);
-  } catch (error) {
-    const { name, message } = error instanceof Error ? error : new Error(String(error));
-    scope.postMessage({ id, error: { name, message } } satisfies WorkerAnswer);
-  }
-};
+answerCalls(operations, (report) => (tell = report));
 
 function* tablesOf(db: Database, onProgress: (share: number) => void): Generator<[string, Iterable<string>]> {
   // The copy is the worker's own: what belongs to the device alone needn't be passed over, it can go.

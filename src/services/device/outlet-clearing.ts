@@ -196,6 +196,7 @@ async function clearOutletRows(
               statement: 'DELETE FROM app_settings WHERE key IN (SELECT value FROM json_each(?))',
               values: [JSON.stringify(PULL_MEMORY)],
             },
+            { statement: 'DELETE FROM tarikan_datang' },
           ]
         : []),
       ...(withQuarantine

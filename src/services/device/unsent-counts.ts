@@ -27,6 +27,7 @@ export const FILE_AND_SYNC_TABLES = [
   'meja_lama',
   'baris_pusat',
   'hitungan_stok',
+  'tarikan_datang',
 ] as const satisfies readonly TableName[];
 
 /** What goes when the tablet's own data is deleted: every row, of every outlet. */

@@ -83,6 +83,18 @@ export async function applyPullAnswer(
   return keepBooks(facts, plan, written);
 }
 
+/** Of a long answer, what comes ahead of its bills: what these mean for money and guests can't be told before them. */
+export async function applyMasters(
+  outletId: string,
+  masters: PulledRow,
+  cursor: PullCursor,
+  onProgress?: SyncProgress,
+): Promise<AppliedPull> {
+  const facts = await readPullFacts(outletId, masters, cursor);
+  const plan = await look(facts, onProgress);
+  return keepBooks(facts, plan, await write(facts, plan));
+}
+
 /** What would change, and what nobody could tell any more once it has. */
 async function look(facts: PullFacts, onProgress?: SyncProgress): Promise<PullPlan> {
   await followDecisions(facts);

@@ -1,0 +1,42 @@
+import { JSONParser } from '@streamparser/json';
+import { TRANSACTION_TABLE_SET } from './transaction-tables';
+
+/** Rows of a table, as text: they only pass through on their way to the database. */
+export type RowsText = readonly [table: string, rows: string];
+
+/**
+ * Reads a long answer as it arrives. What the server sends only once is given out row by row, and forgotten; the rest,
+ * with the lists that come whole, is kept until the end.
+ */
+export class AnswerReader {
+  readonly #parser = new JSONParser({ paths: ['$.*', '$.*.*'] });
+  readonly #rest: Record<string, unknown> = {};
+  #rows = new Map<string, unknown[]>();
+  #isBroken = false;
+
+  constructor() {
+    this.#parser.onError = () => (this.#isBroken = true);
+    this.#parser.onValue = ({ value, key, parent, stack }) => {
+      if (stack.length === 1) this.#rest[String(key)] = value;
+      const table = String(stack[1]?.key);
+      if (!Array.isArray(parent) || !TRANSACTION_TABLE_SET.has(table)) return;
+      parent.pop();
+      const rows = this.#rows.get(table);
+      if (rows) rows.push(value);
+      else this.#rows.set(table, [value]);
+    };
+  }
+
+  /** The rows that have come whole since the last piece. */
+  read(piece: Uint8Array): RowsText[] {
+    if (!this.#isBroken) this.#parser.write(piece);
+    const rows = this.#rows;
+    this.#rows = new Map();
+    return [...rows].map(([table, some]) => [table, JSON.stringify(some)]);
+  }
+
+  /** Everything else; null if this was no whole answer. */
+  end(): string | null {
+    return this.#parser.isEnded && !this.#isBroken ? JSON.stringify(this.#rest) : null;
+  }
+}

@@ -1,0 +1,102 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { getFirst, query } from '@/db/database';
+import { pullFromServer } from './pull.service';
+import { sinkronSedangBerjalan, syncNow } from '@/sync/sync.service';
+import { openConnectedTablet } from '#test/central-server/connected';
+import type { CentralServer } from '#test/central-server/server';
+import { OUTLET_ID } from '#test/accounts';
+import { databaseImage, openFileDatabase } from '#test/database';
+import { TRANSACTION_TABLES } from './transaction-tables';
+
+const PULL = '/api/v1/mobile/sync/pull';
+const PUSH = '/api/v1/mobile/sync/push';
+const BILLS = 450;
+const DAY_MS = 24 * 60 * 60_000;
+const TODAY = Math.floor(Date.now() / DAY_MS) * DAY_MS;
+let server: CentralServer;
+
+afterEach(async () => {
+  vi.unstubAllEnvs();
+  await server.close();
+  await vi.waitUntil(() => !sinkronSedangBerjalan());
+});
+
+test('a long answer leaves the same rows as a short one', async () => {
+  await connectToOldBusiness();
+  expect(await syncNow(true)).toMatchObject({ success: true });
+  const expected = await content();
+  await server.close();
+  await connectToOldBusiness({ isLong: true });
+  expect(await syncNow(true)).toMatchObject({ success: true });
+  expect(await content()).toEqual(expected);
+  expect(expected.orders).toHaveLength(BILLS);
+});
+
+test('an app that was ended while it took in a long answer goes on with it, and hears the news before it sends', async () => {
+  await connectToOldBusiness({ isLong: true });
+  const images: Uint8Array[] = [];
+  await syncNow(true, (step, _, count) => step === 'orders' && count > 1000 && images.push(databaseImage()));
+  const expected = await content();
+  await openFileDatabase(images[0]!);
+  expect((await query('SELECT 1 FROM orders')).length).toBeLessThan(BILLS);
+  server.calls.length = 0;
+  expect(await syncNow(true)).toMatchObject({ success: true });
+  expect(await content()).toEqual(expected);
+  const asked = server.calls.filter(({ path }) => path === PULL || path === PUSH);
+  expect(asked[0]).toMatchObject({ path: PULL });
+  expect(asked[0]!.query.get('since')).toBeTruthy();
+});
+
+test.each([
+  ['breaks off', 'cut off', 'jaringan'],
+  ['is a page of the wifi', { status: 200, body: '<html>'.repeat(500) }, 'jaringan'],
+] as const)('nothing of a long answer comes in that %s', async (_, trouble, tahap) => {
+  await connectToOldBusiness({ isLong: true });
+  const broken = server.disturb(PULL, trouble);
+  expect(await pullFromServer(OUTLET_ID)).toMatchObject({ success: false, tahap });
+  await broken;
+  expect(await query('SELECT id FROM orders')).toEqual([]);
+  expect(await pullFromServer(OUTLET_ID)).toMatchObject({ success: true });
+  expect(await getFirst('SELECT COUNT(*) AS n FROM orders')).toEqual({ n: BILLS });
+});
+
+/** Each of its bills has two dishes, an extra, a discount and its goods. */
+async function connectToOldBusiness({ isLong = false } = {}): Promise<void> {
+  vi.stubEnv('VITE_LONG_ANSWER_BYTES', isLong ? '1000' : '100000000');
+  server = await openConnectedTablet();
+  const { records } = server.business.sync;
+  records.store('menu_items', { id: 'kopi', name: 'Kopi', base_price: 9000, is_active: 1 });
+  records.store('inventory_materials', { id: 'biji', name: 'Biji', unit: 'gram' });
+  records.store('outlet_stocks', { id: 's', outlet_id: OUTLET_ID, material_id: 'biji', quantity: 1234 });
+  for (let n = 1; n <= BILLS; n += 1) {
+    const id = `nota-${n}`;
+    // The last ones are of these days, and some are still open.
+    const created_at = new Date(TODAY - (BILLS - n) * DAY_MS).toISOString();
+    const of = { outlet_id: OUTLET_ID, created_at };
+    const order = { id, order_type: 'takeaway', status: n % 100 === 0 ? 'open' : 'paid', subtotal: 18_000 };
+    records.store('orders', { ...of, ...order, local_order_number: `K9-${n}`, total: 17_500 });
+    for (const dish of ['a', 'b']) {
+      const line = { id: `${id}-${dish}`, order_id: id, menu_item_id: 'kopi', name: 'Kopi', created_at };
+      records.store('order_items', { ...line, quantity: 1, unit_price: 9000, subtotal: 9000 });
+    }
+    const extra = { order_item_id: `${id}-a`, option_name: 'Es', price: 0 };
+    records.store('order_item_modifiers', { id: `${id}-m`, ...extra });
+    const off = { type: 'discount_order', value_type: 'nominal', value: 500, amount: 500 } as const;
+    records.store('order_discounts', { id: `${id}-d`, order_id: id, ...off });
+    const goods = { material_id: 'biji', reference_id: id, type: 'order_deduct', quantity: -10 };
+    records.store('stock_mutations', { id: `${id}-g`, ...of, ...goods });
+  }
+}
+
+/** All that the server sends only once, and the stock. */
+async function content(): Promise<Record<string, unknown[]>> {
+  const tables = [...TRANSACTION_TABLES, 'outlet_stocks', 'menu_items', 'tarikan_datang'];
+  const lists = await Promise.all(
+    tables.map(async (table) => {
+      const rows = await query(`SELECT * FROM ${table}`);
+      const bare = rows.map(({ synced_at: _, updated_at: __, ...row }) => JSON.stringify(row));
+      return [table, bare.toSorted()] as const;
+    }),
+  );
+  return Object.fromEntries(lists);
+}

@@ -1,0 +1,130 @@
+import { query, runBatch } from '@/db/background';
+import type { BatchStatement } from '@/db/database';
+import { parseObject, recordOf } from '@/lib/parse-object';
+import { callsTo } from '@/platform/worker-calls';
+import type { PulledRow, PulledTables } from '@/sync/ground/statement';
+import { AnswerReader, type RowsText } from './answer-reader';
+
+/** Most answers are shorter, and read at once. Tests have only such ones, and set another limit. */
+const mostBytes = () => Number(import.meta.env.VITE_LONG_ANSWER_BYTES ?? 4_000_000);
+/** What is read and stored in one go: nobody at the counter waits for more. */
+const BYTES_AT_ONCE = 500_000;
+
+/** Which answer it is: another one doesn't go on from here. */
+export interface Question {
+  outletId: string;
+  /** The cursor that it was asked with. */
+  place: string;
+}
+
+type Piece = Uint8Array<ArrayBuffer>;
+
+/** All that the server says. Of a long answer, the rows that it sends only once wait in the database. */
+export interface Received {
+  reply: PulledRow;
+  isLong: boolean;
+}
+
+/** Null if it can't be read. Nothing of a long answer is taken in before it has come whole. */
+export async function receiveAnswer(
+  pieces: AsyncIterable<Piece>,
+  question: Question,
+): Promise<Received | null> {
+  const coming = pieces[Symbol.asyncIterator]();
+  const begin: Piece[] = [];
+  let size = 0;
+  for (let next = await coming.next(); !next.done; next = await coming.next()) {
+    begin.push(next.value);
+    size += next.value.length;
+    if (size <= mostBytes()) continue;
+    const rest = await storeAnswer(begin, coming, question);
+    return rest === null ? null : { reply: recordOf(JSON.parse(rest)), isLong: true };
+  }
+  const reply = parseObject(new TextDecoder().decode(await joined(begin)));
+  return reply && { reply, isLong: false };
+}
+
+/** All but the waiting rows, if an answer waits that has come whole. */
+export async function readWaitingAnswer({ outletId, place }: Question): Promise<PulledRow | null> {
+  const [rest] = await query<{ isi: string }>(
+    "SELECT isi FROM tarikan_datang WHERE tabel = '' AND baris = ? AND induk = ?",
+    [outletId, place],
+  );
+  return rest ? recordOf(JSON.parse(rest.isi)) : null;
+}
+
+/** The rows that still wait. */
+export async function readWaitingRows(): Promise<PulledTables> {
+  const lists = await query<{ tabel: string; isi: string }>(
+    `SELECT tabel, json_group_array(json(isi)) AS isi FROM tarikan_datang WHERE tabel <> '' GROUP BY tabel`,
+  );
+  return Object.fromEntries(lists.map(({ tabel, isi }) => [tabel, JSON.parse(isi) as PulledRow[]]));
+}
+
+export const forgetWaitingAnswer = () => runBatch([FORGET]);
+const FORGET: BatchStatement = { statement: 'DELETE FROM tarikan_datang' };
+
+/** Returns what isn't rows; null if it can't be read. */
+async function storeAnswer(
+  begin: readonly Piece[],
+  coming: AsyncIterator<Piece, unknown>,
+  { outletId, place }: Question,
+): Promise<string | null> {
+  await forgetWaitingAnswer();
+  const reader = openReader();
+  let waiting: Piece[] = [];
+  const store = async () => {
+    const rows = await reader.read(await joined(waiting));
+    waiting = [];
+    if (rows.length > 0) await runBatch(rows.map(rowsStatement));
+  };
+  try {
+    for await (const piece of together(begin, coming)) {
+      waiting.push(piece);
+      if (waiting.reduce((sum, { length }) => sum + length, 0) > BYTES_AT_ONCE) await store();
+    }
+    await store();
+    const rest = await reader.end();
+    if (rest === null) return null;
+    const statement = "INSERT INTO tarikan_datang (tabel, baris, induk, isi) VALUES ('', ?, ?, ?)";
+    await runBatch([{ statement, values: [outletId, place, rest] }]);
+    return rest;
+  } finally {
+    reader.close();
+  }
+}
+
+async function* together(begin: readonly Piece[], coming: AsyncIterator<Piece, unknown>) {
+  yield* begin;
+  for (let next = await coming.next(); !next.done; next = await coming.next()) yield next.value;
+}
+
+/** Beside the screen. Node has no such worker. */
+function openReader() {
+  if (typeof Worker === 'undefined') {
+    const reader = new AnswerReader();
+    return {
+      read: async (piece: Piece) => reader.read(piece),
+      end: async () => reader.end(),
+      close: () => undefined,
+    };
+  }
+  const worker = new Worker(new URL('./answer.worker.ts', import.meta.url), { type: 'module' });
+  const { call, callWith, refuse } = callsTo<'read' | 'end'>(worker);
+  worker.onerror = () => refuse('Jawaban pusat tidak bisa dibaca. Muat ulang halaman ini lalu coba lagi.');
+  return {
+    read: (piece: Piece) => callWith<RowsText[]>({ transfer: [piece.buffer] }, 'read', piece),
+    end: () => call<string | null>('end'),
+    close: () => worker.terminate(),
+  };
+}
+
+const rowsStatement = ([table, rows]: RowsText): BatchStatement => ({
+  statement: `INSERT INTO tarikan_datang (tabel, baris, induk, isi)
+    SELECT ?, value ->> 'id', COALESCE(value ->> 'order_id', value ->> 'order_item_id'), value FROM json_each(?)`,
+  values: [table, rows],
+});
+
+async function joined(pieces: readonly Piece[]): Promise<Piece> {
+  return new Uint8Array(await new Blob([...pieces]).arrayBuffer());
+}

@@ -1,10 +1,16 @@
 import { answerCalls } from '@/platform/worker-calls';
 import { AnswerReader } from './answer-reader';
 
-/** Years of orders are read beside the counter, not in front of it. */
-const reader = new AnswerReader();
+/* Years of orders are read beside the counter, not in front of it. */
 
-answerCalls({
+let reader: AnswerReader;
+
+const operations = {
+  begin: () => void (reader = new AnswerReader()),
   read: (piece: Uint8Array) => reader.read(piece),
   end: () => reader.end(),
-});
+};
+
+export type ReaderOperation = keyof typeof operations;
+
+answerCalls(operations);

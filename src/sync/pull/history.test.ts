@@ -94,7 +94,7 @@ async function content(): Promise<Record<string, unknown[]>> {
   const lists = await Promise.all(
     tables.map(async (table) => {
       const rows = await query(`SELECT * FROM ${table}`);
-      const bare = rows.map(({ synced_at: _, updated_at: __, ...row }) => JSON.stringify(row));
+      const bare = rows.map((row) => JSON.stringify({ ...row, synced_at: null, updated_at: null }));
       return [table, bare.toSorted()] as const;
     }),
   );

@@ -4,6 +4,7 @@ import { parseObject, recordOf } from '@/lib/parse-object';
 import { callsTo } from '@/platform/worker-calls';
 import type { PulledRow, PulledTables } from '@/sync/ground/statement';
 import { AnswerReader, type RowsText } from './answer-reader';
+import type { ReaderOperation } from './answer.worker';
 
 /** Most answers are shorter, and read at once. Tests have only such ones, and set another limit. */
 const mostBytes = () => Number(import.meta.env.VITE_LONG_ANSWER_BYTES ?? 4_000_000);
@@ -110,8 +111,9 @@ function openReader() {
     };
   }
   const worker = new Worker(new URL('./answer.worker.ts', import.meta.url), { type: 'module' });
-  const { call, callWith, refuse } = callsTo<'read' | 'end'>(worker);
+  const { call, callWith, refuse } = callsTo<ReaderOperation>(worker);
   worker.onerror = () => refuse('Jawaban pusat tidak bisa dibaca. Muat ulang halaman ini lalu coba lagi.');
+  void call('begin').catch(() => undefined);
   return {
     read: (piece: Piece) => callWith<RowsText[]>({ transfer: [piece.buffer] }, 'read', piece),
     end: () => call<string | null>('end'),

@@ -44,6 +44,10 @@ type Question =
 const BANNER_MS = 4500;
 const loadSaving = () => import('@/services/bills/save-bill');
 
+/** The bill is saved, whether that can be told or not. */
+const readPaperDelay = () =>
+  import('@/services/kitchen/paper-delay').then(({ findPaperDelay }) => findPaperDelay()).catch(() => null);
+
 /** "Bayar Nanti", with the questions that it may lead to. */
 export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () => void; dialog: ReactNode } {
   const queries = useQueryClient();
@@ -103,6 +107,7 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
       added: countNewCartUnits(items),
       isMadeOnly,
       kitchen,
+      paper: await readPaperDelay(),
     };
     const code =
       !isUpdate && customer?.kode

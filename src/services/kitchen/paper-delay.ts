@@ -1,0 +1,35 @@
+import { query } from '@/db/database';
+import { isFirstOfFamily } from '@/lib/derived-id';
+import { isPrintedByMaker } from '@/lib/order/printed-dish';
+import { isOnline } from '@/platform/lifecycle';
+import { syncTersambung } from '@/services/central/server-connection';
+import { listKitchenPrinters } from './kitchen-plan';
+import { readKotPrintRole } from './printer-role';
+
+/** Until there is a connection, or until a tablet is named to print what this one orders. */
+export type PaperDelay = 'sambungan' | 'pencetak';
+
+const DAY_MS = 24 * 60 * 60_000;
+
+/**
+ * Why the kitchen gets no paper now of what is ordered on this tablet. Null where it does, or where none is awaited: in
+ * this outlet nobody prints for the kitchen.
+ */
+export async function findPaperDelay(): Promise<PaperDelay | null> {
+  if ((await listKitchenPrinters()).length > 0 || !(await syncTersambung())) return null;
+  const { pemegangTablet, perangkatIni } = await readKotPrintRole();
+  if (pemegangTablet && pemegangTablet !== perangkatIni) return isOnline() ? null : 'sambungan';
+  return (await hasPrinterElsewhere(perangkatIni)) ? 'pencetak' : null;
+}
+
+/** Dishes tell by their ids that the tablet which has ordered them prints them. */
+async function hasPrinterElsewhere(deviceId: string): Promise<boolean> {
+  const since = new Date(Date.now() - DAY_MS).toISOString();
+  const dishes = await query<{ id: string }>(
+    `SELECT oi.id FROM orders CROSS JOIN order_items AS oi ON oi.order_id = orders.id
+     WHERE orders.created_at >= ? AND COALESCE(owner_device_id, '') NOT IN ('', ?)
+     ORDER BY orders.created_at DESC LIMIT 100`,
+    [since, deviceId],
+  );
+  return dishes.some(({ id }) => isFirstOfFamily(id) && isPrintedByMaker(id));
+}

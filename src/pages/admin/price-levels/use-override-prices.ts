@@ -27,10 +27,16 @@ export function useOverridePrices(levelId: string) {
   const [typed, setTyped] = useState<Readonly<Record<string, string>>>({});
   const [states, setStates] = useState<Readonly<Record<string, SaveState>>>({});
   const timers = useRef(new Map<string, ReturnType<typeof setTimeout>>());
+  const left = useRef(new Set<string>());
 
   const forget = <Value>(values: Readonly<Record<string, Value>>, itemId: string) => {
     const { [itemId]: _gone, ...others } = values;
     return others;
+  };
+  /** An emptied field shows the price that still stands, but never to somebody who goes on typing in it. */
+  const showStored = (itemId: string) => {
+    setTyped((before) => (before[itemId] === '' ? forget(before, itemId) : before));
+    setStates((before) => (before[itemId] === 'gagal' ? forget(before, itemId) : before));
   };
   const save = async (itemId: string, digits: string) => {
     setStates((before) => ({ ...before, [itemId]: 'menyimpan' }));
@@ -40,6 +46,7 @@ export function useOverridePrices(levelId: string) {
     } catch (error) {
       setStates((before) => ({ ...before, [itemId]: 'gagal' }));
       showToast(messageOf(error), { failed: true });
+      if (price === null && left.current.has(itemId)) showStored(itemId);
       return;
     }
     // At once, so that the field doesn't show the old price until the list is read anew.
@@ -61,6 +68,7 @@ export function useOverridePrices(levelId: string) {
     digitsOf: ({ item_id, override_price }: PriceLevelItemPrice) =>
       typed[item_id] ?? (override_price === null ? '' : String(override_price)),
     change: ({ item_id: itemId, di_pusat }: PriceLevelItemPrice, digits: string) => {
+      left.current.delete(itemId);
       setTyped((before) => ({ ...before, [itemId]: digits }));
       clearTimeout(timers.current.get(itemId));
       // Emptied to be typed anew: whether it is meant to go shows when the field is left.
@@ -71,9 +79,10 @@ export function useOverridePrices(levelId: string) {
       );
     },
     leave: ({ item_id: itemId, di_pusat }: PriceLevelItemPrice) => {
-      if (!di_pusat || typed[itemId] !== '') return;
-      setTyped((before) => forget(before, itemId));
-      showToast(PESAN_HARGA_DI_PUSAT, { failed: true });
+      left.current.add(itemId);
+      if (typed[itemId] !== '' || (!di_pusat && states[itemId] !== 'gagal')) return;
+      showStored(itemId);
+      if (di_pusat) showToast(PESAN_HARGA_DI_PUSAT, { failed: true });
     },
     reset: async (userId: string) => {
       for (const timer of timers.current.values()) clearTimeout(timer);

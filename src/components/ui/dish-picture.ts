@@ -43,6 +43,9 @@ const GROUNDS: [RegExp, DishGround][] = [
   [/minum|drink|\bteh\b|\bjus\b|\bes\b|soda|segar/, 'segar'],
 ];
 
+/** So many dishes may be in sight together with one. */
+const NEARBY = 12;
+
 /** What stands for a dish that has no photo. */
 export function dishPicture(name: string, category = ''): DishPicture {
   const plain = name.trim().toLowerCase();
@@ -54,10 +57,18 @@ export function dishPicture(name: string, category = ''): DishPicture {
   return { drawing: isDrink ? 'gelas' : 'piring', letters: twoLetters(name), ground };
 }
 
-/** Letters that more than one of these dishes has: two plates that read the same tell nobody anything. */
-export function repeatedLetters(names: readonly string[]): ReadonlySet<string | undefined> {
-  const all = names.map((name) => dishPicture(name).letters);
-  return new Set(all.filter((letters, place) => letters && all.indexOf(letters) !== place));
+/** Places of dishes that have the same letters as one nearby: two plates that read the same tell nobody anything. */
+export function placesWithSameLetters(names: readonly string[]): ReadonlySet<number> {
+  const lastPlaces = new Map<string, number>();
+  const alike = new Set<number>();
+  for (const [place, name] of names.entries()) {
+    const { letters } = dishPicture(name);
+    if (!letters) continue;
+    const last = lastPlaces.get(letters);
+    if (last !== undefined && place - last <= NEARBY) alike.add(last).add(place);
+    lastPlaces.set(letters, place);
+  }
+  return alike;
 }
 
 /** Of the first and the last word, since "Es Jeruk" and "Es Jahe" begin alike; of the only word its first two. */

@@ -1,7 +1,7 @@
 import { memo, useEffect, useMemo } from 'react';
 import { QueryView, type Reading } from '@/components/QueryView';
 import { prepareDishDrawings } from '@/components/ui/dish-drawing';
-import { dishPicture, repeatedLetters } from '@/components/ui/dish-picture';
+import { placesWithSameLetters } from '@/components/ui/dish-picture';
 import { useGrowingList } from '@/components/use-growing-list';
 import { useViewport } from '@/components/use-viewport';
 import { matchesMenuSearch } from '@/lib/menu/item-search';
@@ -66,10 +66,10 @@ export const FoundDishes = memo(function FoundDishes({
   const grid = isCompact
     ? `${columns ? '' : 'tegak:grid-cols-2'} lebar:grid-cols-2`
     : 'grid-cols-2 tegak:grid-cols-3 lebar:grid-cols-4';
-  const stretches = Array.from({ length: Math.ceil(visible.length / STRETCH) }, (_, index) => {
-    const dishes = visible.slice(index * STRETCH, (index + 1) * STRETCH);
-    return { dishes, alike: repeatedLetters(dishes.map(({ name }) => name)) };
-  });
+  const stretches = Array.from({ length: Math.ceil(visible.length / STRETCH) }, (_, index) =>
+    visible.slice(index * STRETCH, (index + 1) * STRETCH),
+  );
+  const alike = placesWithSameLetters(visible.map(({ name }) => name));
   return (
     <QueryView
       query={sellable}
@@ -82,7 +82,7 @@ export const FoundDishes = memo(function FoundDishes({
     >
       {() => (
         <div className={`relative flex flex-col ${gap}`}>
-          {stretches.map(({ dishes, alike }, index) => (
+          {stretches.map((stretch, index) => (
             <ListStretch
               // Another width gives other heights.
               key={`${isCompact} ${width} ${index}`}
@@ -93,7 +93,7 @@ export const FoundDishes = memo(function FoundDishes({
                   : undefined
               }
             >
-              {dishes.map((item) => (
+              {stretch.map((item, place) => (
                 <MenuItemCard
                   key={item.id}
                   item={item}
@@ -105,7 +105,7 @@ export const FoundDishes = memo(function FoundDishes({
                   isCompact={isCompact}
                   isNarrow={columns !== undefined}
                   hasPhotos={hasPhotos}
-                  hasOwnLetters={!alike.has(dishPicture(item.name).letters)}
+                  hasOwnLetters={!alike.has(index * STRETCH + place)}
                   onTap={onTap}
                   onLongPress={onLongPress}
                   onMinus={onMinus}

@@ -1,6 +1,7 @@
 import { Clock, Gift } from 'lucide-react';
 import { memo } from 'react';
 import { Amount } from '@/components/ui/Amount';
+import { OneLine } from '@/components/ui/OneLine';
 import { dishDrawing } from '@/components/ui/dish-drawing';
 import { DISH_GROUNDS, dishPicture } from '@/components/ui/dish-picture';
 import { newUnitsByMenuItem, type CartLine } from '@/lib/order/cart-line';
@@ -64,14 +65,13 @@ export const MenuItemCard = memo(function MenuItemCard({
   const { drawing, letters, ground } = dishPicture(item.name, category);
   const brand = itemBrandShelfText(item);
   const unit = isSoldByMeasure(item) ? ` per ${item.satuan_jual}` : '';
-  const manyDigits = price >= 100_000_000 ? 'text-kecil!' : '';
   const outline = count > 0 ? 'ring-3 ring-pilih' : 'shadow-kartu';
   const frame = isCompact ? 'flex min-h-16 items-stretch' : '';
   const isPlain = !hasPhotos && !isCompact && !isNarrow;
   const place = isCompact
     ? 'relative shrink-0 rounded-r-kartu'
     : isPlain
-      ? `absolute -right-px -bottom-px h-12 rounded-tl-kartu rounded-br-kartu ${price >= 1_000_000 ? '@max-[210px]:top-1 @max-[210px]:bottom-auto' : ABOVE_PRICE}`
+      ? `absolute -right-px -bottom-px h-12 rounded-tl-kartu rounded-br-kartu ${ABOVE_PRICE}`
       : `absolute -top-px -right-px rounded-tr-kartu rounded-bl-kartu ${isNarrow ? '' : 'h-12'}`;
   const mark = count > 0 && (
     <DishCount
@@ -91,40 +91,34 @@ export const MenuItemCard = memo(function MenuItemCard({
         <button
           type="button"
           data-menu={item.id}
-          className="flex size-full min-h-24.5 min-w-0 gap-1 rounded-kartu text-left select-none"
+          className="grid size-full min-h-24.5 min-w-0 grid-cols-[minmax(0,1fr)_auto] grid-rows-[1fr_auto] gap-x-1 rounded-kartu text-left select-none"
           {...press}
         >
-          <span className="flex min-w-0 flex-1 flex-col pt-1.5 pb-2 pl-3">
+          <span className="min-w-0 pt-1.5 pl-3">
             <span
               className={`font-tebal wrap-anywhere ${brand ? 'line-clamp-1' : 'line-clamp-2'} text-label @min-[170px]:text-isi @min-[170px]:leading-[1.18]! @min-[210px]:text-judul @min-[210px]:leading-[1.1]! ${letters ? 'pr-2' : ''}`}
             >
               {item.name}
             </span>
             {brand && <span className="block truncate text-kecil">{brand}</span>}
-            <span
-              className={`mt-auto flex h-[1.2lh] flex-wrap items-center gap-x-2 overflow-hidden text-label ${count > 0 && letters ? '@min-[14em]:mr-20' : ''}`}
-            >
-              <span className="whitespace-nowrap">
-                {/* On the narrowest cards a long price would end under the count: a lost digit is another price. */}
-                <Amount
-                  value={price}
-                  size="baris"
-                  className={`font-tebal ${price >= 100_000 ? '@max-[11.35em]:text-kecil!' : ''} ${manyDigits}`}
-                />
-                {unit && <span className="text-kecil">{unit}</span>}
-              </span>
-              {hasOptions && (
-                <span className={`text-kecil ${badge || count > 0 ? '@max-[210px]:hidden' : ''}`}>Opsi</span>
-              )}
-            </span>
           </span>
           {/* High up, so that neither the badge nor the count hides what cashiers look for. */}
           {!letters && (
             <span
               aria-hidden
-              className={`mt-1 mr-1 size-11 shrink-0 bg-contain @min-[170px]:mr-2 ${dishDrawing(drawing)}`}
+              className={`mt-1 mr-1 size-11 bg-contain @min-[170px]:mr-2 ${dishDrawing(drawing)}`}
             />
           )}
+          <span
+            className={`col-span-full mb-2 ml-3 flex h-[1.2lh] flex-wrap items-center gap-x-2 overflow-hidden text-label ${badge || count > 0 ? '@min-[9em]:mr-18 @min-[210px]:mr-20' : 'mr-2'}`}
+          >
+            {/* On the narrowest cards a long price would end under the count: a lost digit is another price. */}
+            <Price value={price} className={price >= 100_000 ? '@max-[11.35em]:text-kecil!' : ''} />
+            {unit && <span className="-ml-1 text-kecil">{unit}</span>}
+            {hasOptions && (
+              <span className={`text-kecil ${badge || count > 0 ? '@max-[210px]:hidden' : ''}`}>Opsi</span>
+            )}
+          </span>
         </button>
         {badge && count === 0 && (
           <span
@@ -173,12 +167,12 @@ export const MenuItemCard = memo(function MenuItemCard({
           {brand && <span className="block truncate text-kecil text-tinta-2">{brand}</span>}
           {/* The price is always whole: what has no room beside it drops out of sight. */}
           <span className="flex h-[1.2lh] flex-wrap items-center gap-x-2 overflow-hidden text-label">
-            <span className="mr-auto whitespace-nowrap">
-              <Amount value={price} size="baris" className={`font-tebal ${manyDigits}`} />
-              {unit && <span className="text-kecil text-tinta-2">{unit}</span>}
+            <Price value={price} />
+            {unit && <span className="-ml-1 text-kecil text-tinta-2">{unit}</span>}
+            <span className="ml-auto flex items-center gap-2 text-kecil text-tinta-2">
+              {isCompact && badge && <PromotionSign badge={badge} />}
+              {hasOptions && 'Opsi'}
             </span>
-            {isCompact && badge && <PromotionSign badge={badge} />}
-            {hasOptions && <span className="text-kecil text-tinta-2">Opsi</span>}
           </span>
         </span>
       </button>
@@ -193,6 +187,12 @@ export const MenuItemCard = memo(function MenuItemCard({
     </div>
   );
 });
+
+/** Only one with many digits may have to get smaller, which costs the card some work. */
+function Price({ value, className = '' }: { value: number; className?: string }) {
+  const price = <Amount value={value} size="baris" className={`font-tebal ${className}`} />;
+  return value >= 1_000_000 ? <OneLine>{price}</OneLine> : price;
+}
 
 /** Counted once for each state of the cart, whichever card asks first. */
 const unitsOfCarts = new WeakMap<readonly CartLine[], ReadonlyMap<string, number>>();

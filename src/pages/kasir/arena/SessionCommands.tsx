@@ -50,10 +50,12 @@ export function SessionCommands({ session, map, noun, openBill, onClose }: Sessi
   const command = (choice: Choice) => ({ isOpen: opened === choice, onClick: () => toggle(choice) });
   return (
     <div className="flex flex-col gap-3">
-      <div data-lawan className="grid grid-cols-4 gap-2">
-        <Command icon={isPaused ? <Play /> : <Pause />} disabled={busy} onClick={pause}>
-          {isPaused ? 'Lanjutkan' : 'Jeda'}
-        </Command>
+      <div className="grid grid-cols-4 gap-2">
+        <div data-lawan className="grid">
+          <Command icon={isPaused ? <Play /> : <Pause />} disabled={busy} onClick={pause}>
+            {isPaused ? 'Lanjutkan' : 'Jeda'}
+          </Command>
+        </div>
         <Command
           icon={<Timer />}
           disabled={session.cara !== 'paket' || packages.length === 0}

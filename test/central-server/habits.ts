@@ -6,7 +6,7 @@ import { seededRandom } from '#test/random';
  */
 const WAYS = {
   /** One record that it can't store, and nothing of the whole batch is taken in: 400. */
-  refusesWholeBatches: [false],
+  refusesWholeBatches: [false, true],
   /** What it says about an order holds for all that belongs to it. */
   answersForOrdersOnly: [false, true],
   /** Refuses a row with a column that it doesn't have. Otherwise it takes in the rest. */
@@ -22,7 +22,7 @@ const WAYS = {
   /** Lines of a bill that a tablet has known and no longer sends. */
   keepsLeftOutLines: [false, true],
   /** Sales of a dish have to wait until the owner has let it in. */
-  sellsOnlyItsDishes: [false],
+  sellsOnlyItsDishes: [false, true],
   /** Dishes' photos come in one list. Otherwise once more, under the name of their table. */
   sendsPhotosOnce: [false],
   /** Where it has nothing to say: JSON, or nothing at all. */

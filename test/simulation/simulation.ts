@@ -110,7 +110,8 @@ export class Day {
     // Longer than any request may still be under way.
     await this.time.wait(15 * MINUTE_MS);
     for (const counter of this.counters) await this.#wakeUp(counter);
-    if (this.random(2)) await this.#mendRefusals();
+    // Where whole batches are refused, the last bad row of a day waits for the next good one.
+    if (this.random(2) || this.business.habits.refusesWholeBatches) await this.#mendRefusals();
     if (this.counters.some(({ joins }) => joins) && this.random(2)) this.#welcome();
     for (let round = 0; round < QUIET_ROUNDS; round += 1) {
       const before = this.business.sync.records.changes;

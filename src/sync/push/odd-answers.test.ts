@@ -102,6 +102,23 @@ test.each([400, 413, 422])(
   },
 );
 
+test('rows that the server can’t store keep nothing else here, however many on end and whatever comes before them', async () => {
+  const { habits, sync } = server.business;
+  habits.refusesWholeBatches = true;
+  for (let sale = 0; sale < 12; sale += 1) await sell();
+  const bad = await unsent();
+  await sell();
+  await addCustomer();
+  sync.overrule = (table, { id }) =>
+    table === 'customers' || bad.some((order) => order.id === id)
+      ? { status: 'rejected', error: 'Tidak bisa disimpan.' }
+      : undefined;
+  for (let run = 0; run < 2; run += 1) expect(await syncNow(true)).toMatchObject({ success: false });
+  expect(await syncNow(true)).toMatchObject({ success: true });
+  expect(await unsent()).toEqual(bad);
+  expect(await listFailedPushRows()).toMatchObject([{ tabel: 'customers' }]);
+});
+
 test.each([401, 403, 409, 429])('a refusal that speaks of the tablet (%i) parks no sale', async (status) => {
   await sell();
   let isRefusing = true;

@@ -4,14 +4,22 @@ import { unitsOf, type PushRecord } from './units';
 /** The server has failed over a batch, which may be its own trouble or that of a record. */
 export class GalatServerGagal extends Error {
   override readonly name = 'GalatServerGagal';
+
+  constructor(
+    message: string,
+    /** It has read what was sent, and doesn't want it. */
+    readonly isRefusal: boolean,
+  ) {
+    super(message);
+  }
 }
 
 /** So often the whole batch comes again: most servers recover. */
 const PATIENCE = 2;
 /** So often a single one comes before it is given up: money that waits for somebody may wait for days. */
 const LAST_TRIES = 4;
-/** With so many failures on end, it is the server's own trouble. */
-const MOST_SUSPECTS = 10;
+/** With so many failures on end, it is the server's own trouble; with so many refusals, that of this tablet. */
+const MOST_SUSPECTS = { failed: 10, refused: 100 };
 
 /** How many pushes on end have met a server that failed. */
 let failedPushes = 0;
@@ -23,6 +31,7 @@ let failedPushes = 0;
 export class PatientSender {
   #suspects: { records: readonly PushRecord[]; error: GalatServerGagal }[] = [];
   #hasFailed = false;
+  #hasDelivered = false;
 
   constructor(
     private readonly ask: (records: readonly PushRecord[]) => Promise<PushAnswer>,
@@ -38,13 +47,14 @@ export class PatientSender {
       this.#hasFailed = true;
       if (failedPushes <= PATIENCE) throw error;
       const units = unitsOf(batch);
-      if (units.length === 1) this.#suspect(batch, error);
+      if (units.length === 1) await this.#suspect(batch, error);
       else for (const { records } of units) await this.#tryAlone(records);
     }
   }
 
   /** Fails for what the server has failed over without getting anything else since. */
-  end(): void {
+  async end(): Promise<void> {
+    await this.#judgeRefused();
     const [suspect] = this.#suspects;
     if (suspect) throw suspect.error;
     if (!this.#hasFailed) failedPushes = 0;
@@ -55,17 +65,31 @@ export class PatientSender {
       await this.#deliver(records);
     } catch (error) {
       if (!(error instanceof GalatServerGagal)) throw error;
-      this.#suspect(records, error);
+      await this.#suspect(records, error);
     }
   }
 
-  #suspect(records: readonly PushRecord[], error: GalatServerGagal): void {
+  async #suspect(records: readonly PushRecord[], error: GalatServerGagal): Promise<void> {
     this.#suspects.push({ records, error });
-    if (this.#suspects.length >= MOST_SUSPECTS) throw error;
+    const most = MOST_SUSPECTS[error.isRefusal ? 'refused' : 'failed'];
+    if (this.#suspects.length < most) return;
+    await this.#judgeRefused();
+    if (this.#suspects.length >= most) throw error;
   }
 
   async #deliver(records: readonly PushRecord[]): Promise<void> {
     await this.note(records, await this.ask(records));
+    this.#hasDelivered = true;
+    await this.#judgeSuspects();
+  }
+
+  /** Whoever refuses is well: here it also counts what got through before. */
+  async #judgeRefused(): Promise<void> {
+    if (this.#hasDelivered && this.#suspects.every(({ error }) => error.isRefusal))
+      await this.#judgeSuspects();
+  }
+
+  async #judgeSuspects(): Promise<void> {
     for (const suspect of this.#suspects.splice(0)) {
       await this.note(suspect.records, await this.#judge(suspect.records, LAST_TRIES));
     }

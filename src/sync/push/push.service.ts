@@ -90,7 +90,7 @@ export async function pushChanges(
       if (place.isAtEnd) break;
       records = await collectPushRecords(outletId, place);
     }
-    sender.end();
+    await sender.end();
   } catch (error) {
     const message = messageOf(error);
     await logDirection(outletId, 'push', outcome.recordsPushed, message).catch(() => undefined);
@@ -143,8 +143,8 @@ async function send(outletId: string, records: readonly PushRecord[], epoch: str
   if (answer.kind === 'unreachable') throw answer.error;
   if (answer.kind === 'refused') {
     const message = serverRefusalText(answer);
-    const mayBeOneRecord = answer.status >= 500 || OVER_CONTENT.includes(answer.status);
-    throw mayBeOneRecord ? new GalatServerGagal(message) : new Error(message);
+    const isRefusal = OVER_CONTENT.includes(answer.status);
+    throw isRefusal || answer.status >= 500 ? new GalatServerGagal(message, isRefusal) : new Error(message);
   }
   await assertSameData(epoch);
   const { results, replayed } = readAnswer(answer.reply);

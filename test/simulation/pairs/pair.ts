@@ -225,7 +225,9 @@ async function startGame(
 /** Until nobody has anything more to tell. */
 export async function settle(time: VirtualTime, hands: readonly Pick<Hand, 'tablet'>[]): Promise<void> {
   for (let round = 0; round < QUIET_ROUNDS; round += 1) {
-    for (const { tablet } of hands) await tablet.app.syncNow(true);
+    for (const { tablet } of hands) {
+      while ((await tablet.app.syncNow(true)).dilewati === 'sedang-berjalan') await time.wait(1000);
+    }
     await time.wait(1000);
   }
 }

@@ -2,12 +2,12 @@ import { useEffect, useState } from 'react';
 import { useLastScreen } from '@/components/last-screen';
 import { ToastHost } from '@/components/ui/Toast';
 import { keepDatabaseSafe } from '@/db/safekeeping';
+import { fetchLater } from '@/lib/fetch-later';
 import { messageOf } from '@/lib/message-of';
 import { quietMoment } from '@/lib/quiet-moment';
 import { AppRouter } from './AppRouter';
 import { AppShell } from './AppShell';
 import { BackButtonHandler } from './BackButtonHandler';
-import { fetchRescue, tellOfDeletion } from './DataDeleted';
 import { loginScreen } from './pages';
 import { StartFailed, Starting } from './StartScreens';
 import { startApp } from './startup';
@@ -24,8 +24,9 @@ export function AppRoot() {
   useEffect(() => {
     let shown = true;
     started ??= startApp().then(() => {
-      keepDatabaseSafe(tellOfDeletion);
-      void quietMoment().then(() => fetchRescue().catch(() => undefined));
+      // Fetched ahead: along with the data, the browser may delete its copy of the app.
+      const fetched = quietMoment().then(() => fetchLater(() => import('./DataDeleted')));
+      keepDatabaseSafe(() => void fetched.then(({ tellOfDeletion }) => tellOfDeletion()));
     });
     // Fetched while the database opens, so that it needn't be waited for afterwards.
     loginScreen.fetch().catch(() => undefined);

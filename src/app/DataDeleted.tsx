@@ -7,10 +7,8 @@ import { ModalDialog } from '@/components/ui/ModalDialog';
 import { ResultLine } from '@/components/ui/ResultLine';
 import { PasswordField } from '@/components/ui/TextField';
 import { useSave } from '@/components/use-save';
+import { downloadWhatIsLeft, wayOfRescue } from '@/services/device/rescue';
 import { useAppStore } from '@/stores/app.store';
-
-/** Fetched ahead: along with the data, the browser may have deleted its copy of the app. */
-export const fetchRescue = () => import('@/services/device/rescue');
 
 /** The owner may still have to come, and guests wait meanwhile. */
 const REMIND_AFTER_MS = 10 * 60_000;
@@ -30,13 +28,12 @@ function DataDeleted() {
   const [ownerPin, setOwnerPin] = useState('');
   const { data: way } = useQuery({
     queryKey: ['cara-menyelamatkan'],
-    queryFn: async () => (await fetchRescue()).wayOfRescue(),
+    queryFn: wayOfRescue,
     gcTime: 0,
   });
-  const { save, busy, done, result, error } = useSave(async () => {
-    const { downloadWhatIsLeft } = await fetchRescue();
-    return downloadWhatIsLeft(useAppStore.getState().outlet?.id ?? '', { password, ownerPin });
-  });
+  const { save, busy, done, result, error } = useSave(() =>
+    downloadWhatIsLeft(useAppStore.getState().outlet?.id ?? '', { password, ownerPin }),
+  );
   const saveAtOnce = useEffectEvent(() => save());
   useEffect(() => {
     if (way === 'by-itself') saveAtOnce();

@@ -1,4 +1,3 @@
-import { toCsv } from '@/lib/csv';
 import type { Approval } from '@/lib/people/approval';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
@@ -92,6 +91,8 @@ export async function exportAuditLogCsv(filter: AuditFilter): Promise<string> {
      FROM audit_log WHERE ${where} ORDER BY created_at DESC`,
     values,
   );
+  // The entrance of the app waits for all that stands above.
+  const { toCsv } = await import('@/lib/csv');
   return toCsv(rows, columns);
 }
 

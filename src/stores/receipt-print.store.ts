@@ -1,7 +1,6 @@
 import { create } from 'zustand';
 import { messageOf } from '@/lib/message-of';
 import { denganBatasWaktu } from '@/lib/web/ambil-berbatas';
-import { recallPrinter } from '@/printing/forgotten-printers';
 import type { PrintResult } from '@/services/printing/print-result';
 
 export type ReceiptPrintState = PrintResult | { status: 'mencetak' };
@@ -56,7 +55,7 @@ async function print(
   { ulang, actorId, diminta }: Omit<ReceiptPrintOptions, 'sesudah'>,
 ): Promise<PrintResult> {
   try {
-    if (diminta) await recallPrinter(['kasir']);
+    if (diminta) await (await import('@/printing/forgotten-printers')).recallPrinter(['kasir']);
     const { cetakStrukNota } = await import('@/services/printing/receipt-print.service');
     return await cetakStrukNota(orderId, { ulang, actorId });
   } catch (error) {

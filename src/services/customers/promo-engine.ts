@@ -5,12 +5,12 @@ import { toMilli } from '@/lib/money/quantity';
 import { computeBuyXGetY, type PromoResult } from './buy-x-get-y';
 import {
   groupCartLines,
-  isTargetOf,
   splitDiscountOverLines,
   type LineDiscounts,
   type LineGroup,
   type PromoLine,
 } from './promo-lines';
+import { isTargetOf } from './promo-target';
 import { automaticPromotions, type Promotion, type Voucher } from './promo-period';
 import { isEarnedFor } from './units-given';
 

@@ -1,8 +1,6 @@
 import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
 import { groupBy } from '@/lib/group-by';
 import { lineAmount, sumLineGross } from '@/lib/money/order-totals';
-import { isExample } from './examples';
-import type { Promotion } from './promo-period';
 
 /** A cart line with what promotions ask of its menu item. */
 export interface PromoLine extends Pick<
@@ -65,17 +63,6 @@ export function splitDiscountOverLines(amount: number, { baris, subtotal }: Line
     excess -= moved;
   }
   return shares;
-}
-
-/** A promotion that came as an example gives nothing for the dishes of the business itself. */
-export function isTargetOf(
-  promotion: Promotion,
-  line: Pick<PromoLine, 'menu_item_id' | 'category_id' | 'isOwn'>,
-): boolean {
-  const { item_id, category_id } = promotion;
-  if (line.isOwn && isExample(promotion)) return false;
-  if (item_id) return line.menu_item_id === item_id;
-  return !category_id || line.category_id === category_id;
 }
 
 function groupKey(line: PromoLine): string {

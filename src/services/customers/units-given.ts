@@ -1,6 +1,7 @@
 import type { AppliedDiscount } from '@/lib/order/cart-line';
 import { roundRupiah } from '@/lib/money/order-totals';
-import { isTargetOf, type OrderedWith, type PromoLine } from './promo-lines';
+import type { OrderedWith, PromoLine } from './promo-lines';
+import { isTargetOf } from './promo-target';
 import { wasRunningAt, type Promotion } from './promo-period';
 
 /** What a promotion has given away of a saved line, or made cheaper. */

@@ -3,8 +3,8 @@ import type { Tables } from '@/db/rows';
 import { groupBy } from '@/lib/group-by';
 import { listActiveVouchers } from '@/services/customers/active-vouchers';
 import { isExample } from '@/services/customers/examples';
-import { isTargetOf } from '@/services/customers/promo-lines';
 import { automaticPromotions, type Promotion, type Voucher } from '@/services/customers/promo-period';
+import { isTargetOf } from '@/services/customers/promo-target';
 
 /** What the business asks and gives for its dishes now. */
 export interface Offers {

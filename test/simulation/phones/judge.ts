@@ -2,6 +2,7 @@ import { QueryClient } from '@tanstack/react-query';
 import { formatRupiah } from '@/lib/money/money';
 import { textOf } from '@/lib/parse-object';
 import { MAYBE_SAME_MONEY } from '@/sync/ground/pending-money';
+import type { App } from '#test/simulation/program';
 import { guestsNamed, type Room } from './room';
 import type { Till } from './till';
 import { maybeBookedTwice, readNotices } from './told';
@@ -77,7 +78,10 @@ function isSumOfSome(sum: number, [first, ...others]: readonly number[], within:
 
 /** Whoever hears that a payment was refused gives back what it says. */
 async function misnamedRefusals({ name, app, counter, booked }: Till): Promise<string[]> {
-  const { refused } = await new QueryClient().fetchQuery(app.unsentMoneyQuery(counter.outlet.id));
+  const { unsentMoneyQuery }: Partial<App> = app;
+  // Versions from before it tell nothing of that.
+  if (!unsentMoneyQuery) return [];
+  const { refused } = await new QueryClient().fetchQuery(unsentMoneyQuery(counter.outlet.id));
   const [told = ''] = refused.text;
   const orders = await app.listFailedPushOrders(counter.outlet.id);
   return orders

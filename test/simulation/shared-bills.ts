@@ -140,7 +140,7 @@ class Evening {
     let order = bill;
     if (this.random(2)) {
       const shared = {
-        tagihan_tamu_id: bill.tagihan_tamu_id ?? `tamu-${String(bill.id)}`,
+        tagihan_tamu_id: bill.tagihan_tamu_id ?? records.newId(),
         tagihan_kode: '1',
       };
       order = openBill(this.business, this.random);

@@ -934,6 +934,7 @@ test('a discount that was saved anew here stays, however often the bill comes be
 test('a discount that was saved anew here is the server’s own again once its bill was called off elsewhere', async () => {
   const { records } = server.business.sync;
   await saveDiscountAnew();
+  records.change('order_items', 'teh', { cancel_reason: 'Salah pesan' });
   records.change('orders', 'nota', { status: 'cancelled', void_reason: 'Salah pesan' });
   await sync(2);
   const [{ id }] = records.rows('order_discounts') as [{ id: string }];

@@ -16,7 +16,7 @@ const WAYS = {
   /** Rows say when they have come here, in whole seconds. Otherwise, when somebody has changed them. */
   stampsRows: [false, true],
   /** Of a bill of which only the order has changed, that comes alone. */
-  sendsOrdersAlone: [false],
+  sendsOrdersAlone: [true],
   /** Rows from so long before the cursor come once more. */
   repeatedMinutes: [0, 10],
   /** Lines of a bill that a tablet has known and no longer sends. */
@@ -24,7 +24,7 @@ const WAYS = {
   /** Sales of a dish have to wait until the owner has let it in. */
   sellsOnlyItsDishes: [false, true],
   /** Dishes' photos come in one list. Otherwise once more, under the name of their table. */
-  sendsPhotosOnce: [false],
+  sendsPhotosOnce: [true, false],
   /** Where it has nothing to say: JSON, or nothing at all. */
   emptySuccess: [null, 200, 204],
   /** To whoever wants money back that was never taken from a member's balance. */

@@ -1,18 +1,12 @@
 import { priceTimesQty } from '@/lib/money/quantity';
 import { textOf } from '@/lib/parse-object';
-import type { PulledRow, PulledTables } from '@/sync/ground/statement';
-import { billFactsOf, isOffBill, isSameFact, isUnpaid, type BillCopy } from './bill-copy';
+import type { PulledRow } from '@/sync/ground/statement';
+import { billFactsOf, isOffBill, isSameFact, type BillCopy } from './bill-copy';
 import type { ToldBill } from './told-bills';
 
-/** Open bills of which the row alone comes: nothing else of them has changed there, so there is nothing to join. */
-export function loneBills({ orders = [], order_items = [] }: PulledTables): ReadonlySet<unknown> {
-  const withLines = new Set(order_items.map(({ order_id }) => order_id));
-  return new Set(orders.filter((order) => isUnpaid(order) && !withLines.has(order.id)).map(({ id }) => id));
-}
-
-/** A bill that has ended elsewhere, with the dishes that the server knew of. What only this tablet has isn't on it. */
+/** A bill of which only the order has changed there, with the dishes that the server knew of. */
 export function withKnownLines(server: BillCopy, here: BillCopy, told: ToldBill | undefined): BillCopy {
-  if (server.lines.length > 0 || isUnpaid(server.order)) return server;
+  if (server.lines.length > 0) return server;
   const isKnown = ({ synced_at }: PulledRow) => Boolean(synced_at);
   const lines = here.lines.flatMap((line): PulledRow[] => {
     if (!told) return isKnown(line) ? [line] : [];

@@ -8,6 +8,7 @@ import { useKitchenPrintStore } from '@/stores/kitchen-print.store';
 import type { PulledRow, PulledTables } from '@/sync/ground/statement';
 import { copiesOf, billFactsOf, isSettled } from './bill-copy';
 import { billNotices } from './bill-notices';
+import { withKnownLines } from './lone-orders';
 import { readFacts } from './read-bills';
 import { settlePortions } from './settle-portions';
 import { discountedBills } from './stray-discounts';
@@ -27,14 +28,22 @@ export async function tellOutpaidDishes(pulled: PulledTables): Promise<void> {
     order_discounts,
   });
   const lines = [...servers.values()].flatMap((server) => server.lines);
-  const families = [...new Set(lines.map(({ id }) => familyOf(textOf(id))))];
+  const here = await background.query<PulledRow>(
+    'SELECT id FROM order_items WHERE order_id IN (SELECT value FROM json_each(?))',
+    [JSON.stringify([...outpaid])],
+  );
+  const families = [...new Set([...lines, ...here].map(({ id }) => familyOf(textOf(id))))];
   const hasNews = await writeChecked(
     (read) => readFacts(read, [...outpaid], families),
     (facts) => {
       // It comes again with each change there.
       const news = [...servers].filter(([id]) => !isSettled({ status: facts.told.get(id)?.isi.status }));
       const changes = new Map(
-        news.map(([id, server]) => [id, { before: facts.local.get(id)!, server, now: server }]),
+        news.map(([id, pulled]) => {
+          const before = facts.local.get(id)!;
+          const server = withKnownLines(pulled, before, facts.told.get(id));
+          return [id, { before, server, now: server }];
+        }),
       );
       const troubles = settlePortions(changes, facts, {}).filter(({ kind }) => kind === 'overpaid');
       const notices = billNotices(troubles, { ...facts, discounted: discountedBills(changes, facts) });

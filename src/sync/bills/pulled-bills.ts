@@ -9,7 +9,6 @@ import type { PulledRow, PulledTables } from '@/sync/ground/statement';
 import { isSettled, isUnpaid } from './bill-copy';
 import { comingDishesStatement, readComingDishes, readLeftOutDishes, reasonsOf } from './left-out-dishes';
 import { wasSeen } from './line-reasons';
-import { loneBills } from './lone-orders';
 import { hasComeFrom, stateOf, type Portion } from './portions';
 
 /** What an answer of the server says of orders that people may be changing here. */
@@ -30,15 +29,12 @@ export interface PulledBills {
 
 export async function findPulledBills(pulled: PulledTables): Promise<PulledBills> {
   const { orders = [], order_items = [] } = pulled;
-  const alone = loneBills(pulled);
   const here = await query<{ id: string; isSettled: number }>(
     `SELECT id, status NOT IN ${statusList([...UNPAID_STATUSES, 'cancelled'])} AS isSettled FROM orders
      WHERE id IN (SELECT value FROM json_each(?))`,
     [JSON.stringify(orders.map(({ id }) => id))],
   );
-  const joined = new Set(
-    here.filter((order) => !order.isSettled && !alone.has(order.id)).map(({ id }) => id),
-  );
+  const joined = new Set(here.filter((order) => !order.isSettled).map(({ id }) => id));
   const known = new Set(here.map(({ id }) => id));
   const news = orders.filter(({ id }) => !known.has(textOf(id)));
   const unknown = new Set(news.map(({ id }) => textOf(id)));

@@ -64,6 +64,9 @@ export function settleByHand({ sync }: Business, refusal: Refusal): boolean {
   const isTaken = results.find((result) => result.table === table)?.status === 'ok';
   if (!isTaken) {
     sync.records.change(table, id, {});
+    for (const { data } of sync.records.under('order_items', id)) {
+      sync.records.change('order_items', data.id, {});
+    }
     // A tablet that has called the order off has forgotten who owes it.
     for (const debt of sync.records.rows('receivables').filter(({ order_id }) => order_id === id)) {
       sync.records.change('receivables', debt.id, {});

@@ -9,8 +9,6 @@ export interface ClockLead {
 
 /** What tablets may differ by without anybody's work being lost. */
 const TOLERATED_MS = 2000;
-/** A slower answer says too little of the moment at which it was written. */
-const SLOWEST_ANSWER_MS = 10_000;
 /** Without its zone, a time may be hours away. */
 const WHOLE_TIME = /^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d(\.\d+)?(Z|[+-]\d\d:?\d\d)$/;
 const NO_LEAD: ClockLead = { ms: 0, seenAt: 0 };
@@ -66,12 +64,12 @@ export function recallClockLead(stored: string | null | undefined): void {
  * likes: what can't be understood says nothing. Returns what to store, null where that stays as it is.
  */
 export function learnClockLead(serverTime: string, seenAt: number, tookMs: number): string | null {
-  if (!WHOLE_TIME.test(serverTime) || tookMs > SLOWEST_ANSWER_MS) return null;
+  if (!WHOLE_TIME.test(serverTime)) return null;
   hasHeard = true;
   const atMost = Date.parse(serverTime) - seenAt + tookMs;
   const middle = atMost - tookMs / 2;
   const hadNone = lead.ms === 0;
-  // As long as it fits, what was known before stands, and else the tablet's own clock.
+  // As long as it fits, what was known before stands, and else the tablet's own clock: a slow answer says less.
   const fits = (ms: number) => Math.abs(middle - ms) <= tookMs / 2 + TOLERATED_MS;
   lead = { ms: [lead.ms, 0].find(fits) ?? Math.round(middle), seenAt };
   return hadNone && lead.ms === 0 ? null : JSON.stringify(lead);

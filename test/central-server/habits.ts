@@ -29,8 +29,8 @@ const WAYS = {
   emptySuccess: [null, 200, 204],
   /** To whoever wants money back that was never taken from a member's balance. */
   nothingToGiveBack: [404, 409, 422],
-  /** For the answer to a pull. */
-  thinksForSeconds: [0],
+  /** For some answers to a pull. */
+  thinksForSeconds: [0, 20],
   /** A paid copy of a bill counts, also when somebody has changed it later. Otherwise people have to settle it. */
   moneyWins: [true, false],
   /** Dishes that come to a bill which is paid already get one of their own. Otherwise they stay where they are. */

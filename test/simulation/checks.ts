@@ -45,7 +45,7 @@ export function findFaults({ business, counters, touched, dishes }: Day): string
         ...wrongSales(business, counter),
         ...unsentRows(counter),
         ...billsOfUnknownDishes(counter),
-        ...wrongTime(counter),
+        ...wrongTime(counter, business),
         ...couponFaults(business, counter),
         ...unpaidFaults(business, counter),
         ...untoldDoubles(business, counter),
@@ -416,9 +416,11 @@ function doubledPoints({ sync }: Business): string[] {
 }
 
 /** By now, the server has told it more than once. */
-function wrongTime({ tablet: { app, clockError } }: Counters): string[] {
+function wrongTime({ tablet: { app, clockError } }: Counters, { habits }: Business): string[] {
   const ahead = Date.parse(app.serverNowIso()) - app.nowHere().getTime() + clockError;
-  return Math.abs(ahead) < KNOWN_WITHIN_MS ? [] : [`the time is taken for ${ahead} ms later`];
+  return Math.abs(ahead) < KNOWN_WITHIN_MS + habits.thinksForSeconds * 1000
+    ? []
+    : [`the time is taken for ${ahead} ms later`];
 }
 
 /** What waits to be sent for ever, and stands on no list. Stock is never sent, only what moves it. */

@@ -51,7 +51,7 @@ export class Network {
       const call = callOf(url, request);
       const arrive = () => answer(call, this.#business);
       const way = 20 + this.#random(600);
-      const thinking = call.path.endsWith('/sync/pull') ? this.#business.habits.thinksForSeconds * 1000 : 0;
+      const thinking = this.#thinkingTime(call);
       const give = (reply: Reply, isWhole = true) =>
         this.#time.after(way + thinking, () => resolve(responseOf(reply, isWhole)));
       const fate = this.#drawFate();
@@ -84,6 +84,13 @@ export class Network {
           });
       }
     });
+
+  /** Now and then, for the answer to a pull. */
+  #thinkingTime({ path }: Call): number {
+    const { thinksForSeconds } = this.#business.habits;
+    const isSlow = thinksForSeconds > 0 && path.endsWith('/sync/pull') && this.#random(4) === 0;
+    return isSlow ? thinksForSeconds * 1000 : 0;
+  }
 
   /** The tablet's battery dies: before the request leaves, before the answer is there, or while that is being stored. */
   #goDark(arrive: () => Reply, way: number, answerWith: (reply: Reply) => void): void {

@@ -1,6 +1,7 @@
 import { query, runBatch, type BatchStatement, type SqlValue } from '@/db/database';
 import { marks } from '@/db/statements';
 import { serverNowIso } from '@/lib/server-clock';
+import { picuSinkronSegera } from '@/lib/sync-request';
 
 /**
  * What the kitchen tells of its work. It holds no order, so nothing here asks who does. Each mark is one
@@ -87,6 +88,22 @@ function lineStatement(id: string, changes: string, values: SqlValue[], from?: '
   };
 }
 
+/** By then, what was sent at nearly the same moment has arrived as well. */
+const LOOK_AGAIN_MS = 4000;
+let nextLook: ReturnType<typeof setTimeout> | undefined;
+
+/**
+ * Another tablet may send the bill without having heard of the mark: the dish is due there until this one hears of that
+ * and says it again, and the other one hears of it with the second look.
+ */
+function lookAgain(times = 2): void {
+  clearTimeout(nextLook);
+  nextLook = setTimeout(() => {
+    picuSinkronSegera();
+    if (times > 1) lookAgain(times - 1);
+  }, LOOK_AGAIN_MS);
+}
+
 /** Lines travel to the central server with their order. */
 async function write(lines: BatchStatement[], ids: string[]): Promise<void> {
   if (ids.length === 0) return;
@@ -98,6 +115,7 @@ async function write(lines: BatchStatement[], ids: string[]): Promise<void> {
       values: ids,
     },
   ]);
+  lookAgain();
 }
 
 async function assertAllExist(lineIds: readonly string[]): Promise<void> {

@@ -31,23 +31,22 @@ interface Story {
   business: Business;
   places: [Place, Place];
   orderId: string;
-  /** While it happens, no tablet has a network. */
-  offline: (happen: () => Promise<unknown>) => Promise<void>;
+  /** While it happens, no tablet has a network. One may have it back before the others. */
+  offline: (happen: () => Promise<unknown>, first?: Place) => Promise<void>;
   /** How much coffee each tablet misses, once both have heard of everything. */
   missing: () => Promise<number[]>;
 }
 
 /** Two tablets, or more, know the same unpaid bill. */
 function withBill<Result>(play: (story: Story) => Promise<Result>, count = 2): Promise<Result> {
-  let isOffline = false;
-  const { time, business, tablets } = linkTablets(
-    stage,
-    1,
-    count,
-    PLAIN,
-    (fetch) => (url, request) =>
-      isOffline ? Promise.reject(new TypeError('Failed to fetch')) : fetch(url, request),
-  );
+  const offline = new Set<number>();
+  let opened = 0;
+  const { time, business, tablets } = linkTablets(stage, 1, count, PLAIN, (fetch) => {
+    const tablet = opened;
+    opened += 1;
+    return (url, request) =>
+      offline.has(tablet) ? Promise.reject(new TypeError('Failed to fetch')) : fetch(url, request);
+  });
   const hands = tablets.map((tablet) => ({ tablet }));
   return playOut({ time, tablets }, async () => {
     const places: Place[] = [];
@@ -68,10 +67,14 @@ function withBill<Result>(play: (story: Story) => Promise<Result>, count = 2): P
       business,
       places: places as [Place, Place],
       orderId,
-      offline: async (happen) => {
-        isOffline = true;
+      offline: async (happen, first) => {
+        for (const index of places.keys()) offline.add(index);
         await happen();
-        isOffline = false;
+        if (first) {
+          offline.delete(places.indexOf(first));
+          await first.app.sinkronSegeraDanTunggu();
+        }
+        offline.clear();
       },
       missing: async () => {
         await settle(time, hands);
@@ -214,7 +217,7 @@ test.each([
   }, ways.length),
 );
 
-/** Offline, both take the money; the server lets that of the first tablet with a network count. */
+/** Offline, both take the money; the server lets that of the tablet count from which it hears first. */
 async function payTwice(
   { business, places, orderId, offline, missing }: Story,
   kind: PaymentKind = 'cash',
@@ -223,7 +226,7 @@ async function payTwice(
   await offline(async () => {
     await pay(refused, orderId, kind);
     await pay(standing, orderId);
-  });
+  }, standing);
   expect(await missing()).toEqual([2 * SOLD, 2 * SOLD]);
   expect(business.sync.records.find('orders', orderId)!.data.shift_id).toBe(standing.counter.shiftId);
   return { refused, standing };

@@ -1517,7 +1517,7 @@ CREATE TABLE tarikan_datang (
   isi TEXT NOT NULL
 );
 CREATE INDEX idx_tarikan_datang_tabel ON tarikan_datang (tabel);
-CREATE INDEX idx_tarikan_datang_induk ON tarikan_datang (induk);
+CREATE INDEX idx_tarikan_datang_induk ON tarikan_datang (induk) WHERE induk IS NOT NULL;
 INSERT INTO app_settings VALUES ('business_type', 'fnb_resto', datetime('now'));
 INSERT INTO app_settings VALUES ('feature_kitchen_enabled', '1', datetime('now'));
 INSERT INTO app_settings VALUES ('feature_recipe_enabled', '0', datetime('now'));

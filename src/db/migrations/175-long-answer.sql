@@ -8,4 +8,4 @@ CREATE TABLE IF NOT EXISTS tarikan_datang (
   isi TEXT NOT NULL
 );
 CREATE INDEX IF NOT EXISTS idx_tarikan_datang_tabel ON tarikan_datang (tabel);
-CREATE INDEX IF NOT EXISTS idx_tarikan_datang_induk ON tarikan_datang (induk);
+CREATE INDEX IF NOT EXISTS idx_tarikan_datang_induk ON tarikan_datang (induk) WHERE induk IS NOT NULL;

@@ -1,15 +1,18 @@
 import { query, runBatch } from '@/db/background';
-import { SETTLED_STATUS_SQL } from '@/db/order-status';
 import { isiBagianTarikan } from '@/db/pembayaran-nota';
+import { groupBy } from '@/lib/group-by';
 import { textOf } from '@/lib/parse-object';
 import { serverNowIso } from '@/lib/server-clock';
+import { parseStoredTime } from '@/lib/time';
+import { isSettled } from '@/sync/bills/bill-copy';
 import { loadPulledColumns } from '@/sync/ground/pulled-columns';
-import type { PulledRow, PulledTables } from '@/sync/ground/statement';
+import type { PulledRow, PulledTables, PullStatement } from '@/sync/ground/statement';
 import type { SyncProgress } from '@/sync/push/push.service';
 import { applyMasters } from './apply';
 import { runInBoundedBatches } from './bounded-batches';
 import type { PullCursor } from './cursor';
-import { readWaitingRows } from './long-answer';
+import { findExistingIds } from './existing';
+import { readNext, readUnder, readWaitingRows, rowsIn, type Waiting } from './long-answer';
 import { TRANSACTION_TABLES, type TransactionTable } from './transaction-tables';
 import { transactionStatements } from './transactions';
 
@@ -17,34 +20,26 @@ const DAY_MS = 24 * 60 * 60_000;
 /** What happened on two tablets at once is looked for in the news of two days. */
 const NEWS_DAYS = 3;
 
-const column = (name: string) => `datang.isi ->> '${name}'`;
-const isOld = (time: string) => `datetime(${column(time)}) < datetime(?3)`;
-const IS_OLD = isOld('created_at');
-
-/** By table, the rows that nobody has to judge any more: what they tell is over, and this tablet has no part in it. */
-const HISTORY: Partial<Record<TransactionTable, string>> = {
-  shifts: `${column('status')} = 'closed' AND ${isOld('closed_at')}`,
-  orders: `${IS_OLD} AND (SELECT ${SETTLED_STATUS_SQL} FROM (SELECT ${column('status')} AS status))`,
-  cash_mutations: IS_OLD,
-  stock_mutations: `${IS_OLD} AND ${column('material_id')} NOT IN (SELECT material_id FROM hitungan_stok
-    UNION SELECT material_id FROM stock_mutations WHERE is_dirty = 1 AND material_id IS NOT NULL)`,
-  loyalty_point_logs: IS_OLD,
-};
-/** Of orders, fewer: each has its dishes. */
-const ROWS_AT_ONCE = 1000;
-const ORDERS_AT_ONCE = 200;
-
-interface Waiting {
-  nomor: number;
-  tabel: TransactionTable;
-  baris: string;
-  isi: string;
+interface Known {
+  isOld: (time: unknown) => boolean;
+  /** Whose stock somebody has counted or moved here: earlier movements may matter to that. */
+  materials: ReadonlySet<unknown>;
 }
 
+/** By table, which rows nobody has to judge any more: what they tell is over. */
+const IS_OVER: Partial<Record<TransactionTable, (row: PulledRow, known: Known) => boolean>> = {
+  shifts: ({ status, closed_at }, { isOld }) => status === 'closed' && isOld(closed_at),
+  cash_mutations: ({ created_at }, { isOld }) => isOld(created_at),
+  orders: (order, { isOld }) => isSettled(order) && isOld(order.created_at),
+  loyalty_point_logs: ({ created_at }, { isOld }) => isOld(created_at),
+  stock_mutations: ({ created_at, material_id }, { isOld, materials }) =>
+    isOld(created_at) && !materials.has(material_id),
+};
+
 /**
- * Years of a business come in one answer. Its menu and people come in first, then all that is over, bill by bill and in
- * small batches. Returns what is left, an answer like any other, and how many rows have come: whatever couldn't come in by
- * this way is judged there. Switched off in the middle, it goes on from where it was.
+ * Years of a business come in one answer. Its menu and people come in first, then all that is over and that this tablet
+ * has never had, in small batches of whole bills. Returns what is left, an answer like any other, and how many rows have
+ * come: whatever couldn't come in by this way is judged there. Switched off in the middle, it goes on from where it was.
  */
 export async function bringInHistory(
   outletId: string,
@@ -55,63 +50,117 @@ export async function bringInHistory(
   // The figures of the stock wait for their movements, and the cursor for the end.
   const { outlet_stocks, server_time, ...masters } = answer;
   let { recordsPulled: count } = await applyMasters(outletId, masters, cursor, onProgress);
+  const known = await readKnown();
   for (const table of TRANSACTION_TABLES) {
-    if (!(table in HISTORY)) continue;
+    if (!IS_OVER[table]) continue;
+    const plan = table === 'orders' ? planBills : planRows;
+    // While some are written, the next ones are got ready.
+    let writing = Promise.resolve(0);
     for (
-      let rows = await readNext(table, 0);
-      rows.length > 0;
-      rows = await readNext(table, rows.at(-1)!.nomor)
+      let some = await readNext(table, 0);
+      some.length > 0;
+      some = await readNext(table, some.at(-1)!.nomor)
     ) {
-      count += await bringIn(table === 'orders' ? [...rows, ...(await readDishes(rows))] : rows);
+      const write = await plan(some, table, known);
+      count += await writing;
+      writing = write();
+      writing.catch(() => undefined);
       onProgress?.('orders', 'Nota & transaksi', count);
     }
+    count += await writing;
   }
   const { outlet } = answer;
   return { rest: { outlet, outlet_stocks, ...(await readWaitingRows()), server_time }, count };
 }
 
-function readNext(table: TransactionTable, after: number): Promise<Waiting[]> {
-  return query(
-    `SELECT nomor, tabel, baris, isi FROM tarikan_datang AS datang WHERE tabel = ?1 AND nomor > ?2
-       AND ${HISTORY[table]!} AND NOT EXISTS (SELECT 1 FROM ${table} WHERE id = datang.baris)
-     ORDER BY nomor LIMIT ${table === 'orders' ? ORDERS_AT_ONCE : ROWS_AT_ONCE}`,
-    [table, after, new Date(Date.parse(serverNowIso()) - NEWS_DAYS * DAY_MS).toISOString()],
+async function readKnown(): Promise<Known> {
+  const since = Date.parse(serverNowIso()) - NEWS_DAYS * DAY_MS;
+  const counted = await query<{ material_id: string }>(
+    `SELECT material_id FROM hitungan_stok
+     UNION SELECT material_id FROM stock_mutations WHERE is_dirty = 1 AND material_id IS NOT NULL`,
   );
+  return {
+    isOld: (time) => parseStoredTime(textOf(time)).getTime() < since,
+    materials: new Set(counted.map(({ material_id }) => material_id)),
+  };
 }
 
-async function readDishes(orders: readonly Waiting[]): Promise<Waiting[]> {
-  const under = (parents: readonly Waiting[], ...tables: TransactionTable[]) =>
-    query<Waiting>(
-      `SELECT nomor, tabel, baris, isi FROM tarikan_datang
-       WHERE induk IN (SELECT value FROM json_each(?)) AND +tabel IN (SELECT value FROM json_each(?))`,
-      [JSON.stringify(parents.map(({ baris }) => baris)), JSON.stringify(tables)],
+/** Gives what writes them, and tells how many have come. */
+type Plan = (
+  waiting: readonly Waiting[],
+  table: TransactionTable,
+  known: Known,
+) => Promise<() => Promise<number>>;
+
+/** Each with all that belongs to it. */
+const planBills: Plan = async (orders, table, known) => {
+  const news = await findNews(table, orders.flatMap(rowsIn), known);
+  const ids = new Set(news.map(({ id }) => textOf(id)));
+  const waiting = [...orders.filter(({ baris }) => ids.has(baris!)), ...(await readUnder([...ids]))];
+  const ofTables = groupBy(waiting, ({ tabel }) => tabel);
+  const lists = Object.fromEntries([...ofTables].map(([name, some]) => [name, some.flatMap(rowsIn)]));
+  const statements = await statementsOf(lists, ids);
+  return async () => {
+    await runInBoundedBatches(statements);
+    await isiBagianTarikan([...ids]);
+    await runBatch(
+      [...ofTables].map(([name, some]) => ({
+        statement: `DELETE FROM tarikan_datang WHERE nomor IN (SELECT value FROM json_each(?))
+          AND EXISTS (SELECT 1 FROM ${name} WHERE id = tarikan_datang.baris)`,
+        values: [JSON.stringify(some.map(({ nomor }) => nomor))],
+      })),
     );
-  const ofOrders = await under(orders, 'order_items', 'order_discounts');
-  const dishes = ofOrders.filter(({ tabel }) => tabel === 'order_items');
-  return [...ofOrders, ...(await under(dishes, 'order_item_modifiers', 'order_item_components'))];
+    return waiting.length;
+  };
+};
+
+const planRows: Plan = async ([some], table, known) => {
+  const { nomor } = some!;
+  const rows = rowsIn(some!);
+  const news = await findNews(table, rows, known);
+  const statements = await statementsOf({ [table]: news });
+  return async () => {
+    await runInBoundedBatches(statements);
+    const here = await findExistingIds(table, idsOf(news));
+    const left = rows.filter(({ id }) => !here.has(textOf(id)));
+    await runBatch([
+      left.length > 0
+        ? {
+            statement: 'UPDATE tarikan_datang SET isi = ?2 WHERE nomor = ?1',
+            values: [nomor, JSON.stringify(left)],
+          }
+        : { statement: 'DELETE FROM tarikan_datang WHERE nomor = ?', values: [nomor] },
+    ]);
+    return here.size;
+  };
+};
+
+const idsOf = (rows: readonly PulledRow[]) => rows.map(({ id }) => textOf(id));
+
+/** Those that are over, and that this tablet has never had. */
+async function findNews(
+  table: TransactionTable,
+  rows: readonly PulledRow[],
+  known: Known,
+): Promise<PulledRow[]> {
+  const over = rows.filter((row) => IS_OVER[table]!(row, known));
+  const here = await findExistingIds(table, idsOf(over));
+  return over.filter(({ id }) => !here.has(textOf(id)));
 }
 
-async function bringIn(waiting: readonly Waiting[]): Promise<number> {
-  const lists: Record<string, PulledRow[]> = {};
-  for (const { tabel, isi } of waiting) (lists[tabel] ??= []).push(JSON.parse(isi) as PulledRow);
-  const orders = (lists.orders ?? []).map(({ id }) => textOf(id));
+async function statementsOf(
+  lists: PulledTables,
+  orders: ReadonlySet<string> = new Set(),
+): Promise<PullStatement[]> {
+  const nothing = { mastersPresent: new Map(), toBeDeleted: new Map(), held: new Map() };
+  const bills = { joined: new Set<string>(), unknown: orders };
   const { statements, checked } = await transactionStatements(
-    lists satisfies PulledTables,
+    lists,
     await loadPulledColumns(),
-    { mastersPresent: new Map(), toBeDeleted: new Map(), held: new Map() },
-    { joined: new Set(), unknown: new Set(orders) },
+    nothing,
+    bills,
   );
-  await runInBoundedBatches(statements);
-  if (orders.length > 0) await isiBagianTarikan(orders);
-  // What came without something that it names is written once more, beside the rest.
+  // What names something that isn't here yet comes in beside the rest.
   const incomplete = new Set([...checked.menyusul.values()].flat().map(({ id }) => id));
-  const done = waiting.filter(({ baris }) => !incomplete.has(baris));
-  await runBatch(
-    Object.keys(lists).map((table) => ({
-      statement: `DELETE FROM tarikan_datang WHERE nomor IN (SELECT value FROM json_each(?))
-        AND EXISTS (SELECT 1 FROM ${table} WHERE id = tarikan_datang.baris)`,
-      values: [JSON.stringify(done.filter(({ tabel }) => tabel === table).map(({ nomor }) => nomor))],
-    })),
-  );
-  return done.length;
+  return statements.filter(({ baris }) => !baris || !incomplete.has(baris));
 }

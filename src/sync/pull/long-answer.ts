@@ -3,6 +3,7 @@ import type { BatchStatement } from '@/db/database';
 import { parseObject, recordOf } from '@/lib/parse-object';
 import { callsTo } from '@/platform/worker-calls';
 import type { PulledRow, PulledTables } from '@/sync/ground/statement';
+import { ORDER_CHILD_TABLES, type TransactionTable } from './transaction-tables';
 import { AnswerReader, type RowsText } from './answer-reader';
 import type { ReaderOperation } from './answer.worker';
 
@@ -54,12 +55,47 @@ export async function readWaitingAnswer({ outletId, place }: Question): Promise<
   return rest ? recordOf(JSON.parse(rest.isi)) : null;
 }
 
+/** A row of a bill, or some rows of any other table. */
+export interface Waiting {
+  nomor: number;
+  tabel: string;
+  /** Of a bill's row. */
+  baris: string | null;
+  isi: string;
+}
+
+export const rowsIn = ({ isi }: Waiting) => [JSON.parse(isi) as PulledRow | PulledRow[]].flat();
+
+/** So many bills, or one piece of another table. */
+const BILLS_AT_ONCE = 200;
+
+export function readNext(table: TransactionTable, after: number): Promise<Waiting[]> {
+  return query(
+    `SELECT * FROM tarikan_datang WHERE tabel = ? AND nomor > ? ORDER BY nomor
+     LIMIT ${table === 'orders' ? BILLS_AT_ONCE : 1}`,
+    [table, after],
+  );
+}
+
+/** What belongs to these orders. */
+export async function readUnder(orders: readonly string[]): Promise<Waiting[]> {
+  const under = (parents: readonly unknown[], tables: readonly string[]) =>
+    query<Waiting>(
+      `SELECT * FROM tarikan_datang
+       WHERE induk IN (SELECT value FROM json_each(?)) AND +tabel IN (SELECT value FROM json_each(?))`,
+      [JSON.stringify(parents), JSON.stringify(tables)],
+    );
+  const ofOrders = await under(orders, ['order_items', 'order_discounts']);
+  const dishes = ofOrders.filter(({ tabel }) => tabel === 'order_items').map(({ baris }) => baris);
+  return [...ofOrders, ...(await under(dishes, ['order_item_modifiers', 'order_item_components']))];
+}
+
 /** The rows that still wait. */
 export async function readWaitingRows(): Promise<PulledTables> {
-  const lists = await query<{ tabel: string; isi: string }>(
-    `SELECT tabel, json_group_array(json(isi)) AS isi FROM tarikan_datang WHERE tabel <> '' GROUP BY tabel`,
-  );
-  return Object.fromEntries(lists.map(({ tabel, isi }) => [tabel, JSON.parse(isi) as PulledRow[]]));
+  const waiting = await query<Waiting>("SELECT * FROM tarikan_datang WHERE tabel <> '' ORDER BY nomor");
+  const lists: Record<string, PulledRow[]> = {};
+  for (const one of waiting) for (const row of rowsIn(one)) (lists[one.tabel] ??= []).push(row);
+  return lists;
 }
 
 export const forgetWaitingAnswer = () => runBatch([FORGET]);
@@ -74,10 +110,14 @@ async function storeAnswer(
   await forgetWaitingAnswer();
   const reader = openReader();
   let waiting: Piece[] = [];
+  // Some rows are read while those before them are stored.
+  let storing = Promise.resolve();
   const store = async () => {
-    const rows = await reader.read(await joined(waiting));
+    const piece = await joined(waiting);
     waiting = [];
-    if (rows.length > 0) await runBatch(rows.map(rowsStatement));
+    const [rows] = await Promise.all([reader.read(piece), storing]);
+    storing = runBatch(rows.map(rowsStatement));
+    storing.catch(() => undefined);
   };
   try {
     for await (const piece of together(begin, coming)) {
@@ -85,6 +125,7 @@ async function storeAnswer(
       if (waiting.reduce((sum, { length }) => sum + length, 0) > BYTES_AT_ONCE) await store();
     }
     await store();
+    await storing;
     const rest = await reader.end();
     if (rest === null) return null;
     const statement = "INSERT INTO tarikan_datang (tabel, baris, induk, isi) VALUES ('', ?, ?, ?)";
@@ -121,9 +162,14 @@ function openReader() {
   };
 }
 
+/** The rows of bills stand by themselves, to be found with their order. */
+const IN_BILLS: ReadonlySet<string> = new Set(['orders', ...ORDER_CHILD_TABLES]);
+
 const rowsStatement = ([table, rows]: RowsText): BatchStatement => ({
-  statement: `INSERT INTO tarikan_datang (tabel, baris, induk, isi)
-    SELECT ?, value ->> 'id', COALESCE(value ->> 'order_id', value ->> 'order_item_id'), value FROM json_each(?)`,
+  statement: IN_BILLS.has(table)
+    ? `INSERT INTO tarikan_datang (tabel, baris, induk, isi)
+       SELECT ?, value ->> 'id', COALESCE(value ->> 'order_id', value ->> 'order_item_id'), value FROM json_each(?)`
+    : 'INSERT INTO tarikan_datang (tabel, isi) VALUES (?, ?)',
   values: [table, rows],
 });
 

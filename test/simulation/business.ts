@@ -40,7 +40,7 @@ export async function prepareStart(program: Program): Promise<SharedStart> {
     INSERT INTO outlet_stocks (id, material_id, quantity, outlet_id)
       SELECT 'stok-kopi', 'kopi', 100000, id FROM outlets UNION ALL SELECT 'stok-sirup', 'sirup', 10, id FROM outlets;
     INSERT INTO item_recipes (id, item_id, material_id, quantity, unit, outlet_id)
-      SELECT 'resep-' || menu_items.id, menu_items.id, 'kopi', 15, 'gram', outlets.id
+      SELECT SUBSTR(menu_items.id, 1, 24) || '0123456789ab', menu_items.id, 'kopi', 15, 'gram', outlets.id
       FROM menu_items, outlets WHERE is_bundle = 0;
     UPDATE inventory_materials SET dikenal_pusat = 1;
     INSERT INTO suppliers (id, name) VALUES ('pemasok', 'Toko Kopi');

@@ -1,3 +1,4 @@
+import { emptyValueOf } from '@/db/empty-columns';
 import type { SqlValue } from '@/db/database';
 
 /** A value from the server as the database keeps it: true and false as 1 and 0, lists and objects as JSON. */
@@ -16,3 +17,7 @@ export function factOf(value: unknown): Fact {
   if (!value) return null;
   return typeof value === 'string' || typeof value === 'number' ? value : JSON.stringify(value);
 }
+
+/** As it stands in the table: some columns are never empty there. */
+export const storedValueOf = (table: string, column: string, value: unknown): SqlValue =>
+  sqlValueOf(value) ?? emptyValueOf(table, column);

@@ -1,9 +1,8 @@
 import type { BatchStatement, SqlValue } from '@/db/database';
-import { emptyValueOf } from '@/db/empty-columns';
 import { nowIso } from '@/lib/time';
 import { MANAGED_OUTLET_COLUMNS } from '@/services/settings/outlet-settings.service';
 import type { PulledColumns } from './pulled-columns';
-import { sqlValueOf } from './server-values';
+import { storedValueOf } from './server-values';
 import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import { BATAS_TOLAK, isGivenUp, isOfGivenUpOrder } from '@/db/refused-rows';
 import { HAS_KEPT_PROGRESS, KITCHEN_RULES } from './kitchen-progress';
@@ -56,7 +55,7 @@ export function buildUpsert(
       isJoined,
     }),
     values: [
-      ...names.map((column) => sqlValueOf(written[column]) ?? emptyValueOf(table, column)),
+      ...names.map((column) => storedValueOf(table, column, written[column])),
       ...(insertCondition?.nilai ?? []),
     ],
   };

@@ -1,6 +1,6 @@
 import { query } from '@/db/background';
 import type { PulledColumns } from '@/sync/ground/pulled-columns';
-import { sqlValueOf } from '@/sync/ground/server-values';
+import { storedValueOf } from '@/sync/ground/server-values';
 import { conflictKeyOf, type PulledRow } from '@/sync/ground/statement';
 
 /** Whoever stands at the counter waits for no more than these. */
@@ -33,7 +33,7 @@ export async function newsAmong(
     const found = await query<{ tempat: number }>(
       `SELECT baris.key AS tempat FROM json_each(?) AS baris LEFT JOIN ${table} AS sini ON ${key.join(' AND ')}
        WHERE ${isNews.join(' OR ')}`,
-      [JSON.stringify(some.map((row) => names.map((name) => sqlValueOf(row[name]))))],
+      [JSON.stringify(some.map((row) => names.map((name) => storedValueOf(table, name, row[name]))))],
     );
     news.push(...found.map(({ tempat }) => some[tempat]!));
   }

@@ -5,7 +5,7 @@ import { timeAfter } from '@/sync/ground/own-changes';
 import { partsThatHold, toldAnew } from '@/sync/rows/join-row';
 import { columnsOf, DECISION_COLUMNS } from '@/sync/ground/row-parts';
 import { contentStatement, type ToldRow } from '@/sync/rows/told-rows';
-import { sqlValueOf } from '@/sync/ground/server-values';
+import { storedValueOf } from '@/sync/ground/server-values';
 import { keyColumnOf } from '@/sync/ground/synced-tables';
 import { forgetRejectionStatement } from './refusals';
 import type { PushRecord } from './units';
@@ -57,7 +57,12 @@ export function applyPushConflict(
     {
       statement: `UPDATE ${table} SET ${known.map((column) => `${column} = ?, `).join('')}is_dirty = ${isNews ? 1 : 0}, synced_at = ?
         WHERE ${key} = ? AND COALESCE(versi_lokal, 0) = ?`,
-      values: [...known.map((column) => sqlValueOf(written[column])), nowIso(), id, version],
+      values: [
+        ...known.map((column) => storedValueOf(table, column, written[column])),
+        nowIso(),
+        id,
+        version,
+      ],
     },
     forgetRejectionStatement(table, id),
   ];

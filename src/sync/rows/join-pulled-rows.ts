@@ -6,7 +6,7 @@ import { useKitchenPrintStore } from '@/stores/kitchen-print.store';
 import { crossedNoticeStatements, withoutTold, type Crossed } from '@/sync/crossed/notices';
 import { timeAfter } from '@/sync/ground/own-changes';
 import type { PulledRow, PulledTables } from '@/sync/ground/statement';
-import { sqlValueOf } from '@/sync/ground/server-values';
+import { storedValueOf } from '@/sync/ground/server-values';
 import { changesAfterJoining, partsThatHold, toldAnew } from './join-row';
 import { columnsOf, isSamePart, partsOf } from '@/sync/ground/row-parts';
 import {
@@ -111,12 +111,14 @@ function changedSince({ table, id }: ToldRow, { versi_lokal, is_dirty }: PulledR
 }
 
 function changeStatements({ table, id }: ToldRow, here: PulledRow, changes: PulledRow): BatchStatement[] {
-  const news = Object.entries(changes).filter(([column, value]) => sqlValueOf(value) !== here[column]);
+  const news = Object.entries(changes).filter(
+    ([column, value]) => storedValueOf(table, column, value) !== here[column],
+  );
   if (news.length === 0) return [];
   return [
     {
       statement: `UPDATE ${table} SET ${news.map(([column]) => `${column} = ?`).join(', ')} WHERE id = ?`,
-      values: [...news.map(([, value]) => sqlValueOf(value)), id],
+      values: [...news.map(([column, value]) => storedValueOf(table, column, value)), id],
     },
   ];
 }

@@ -12,7 +12,7 @@ const WAYS = {
   /** Refuses a row with a column that it doesn't have. Otherwise it takes in the rest. */
   refusesUnknownColumns: [true, false],
   /** How it calls a copy of a bill that comes too late. */
-  lateBillsAre: ['basi'],
+  lateBillsAre: ['basi', 'conflict'],
   /** Rows say when they have come here, in whole seconds. Otherwise, when somebody has changed them. */
   stampsRows: [false, true],
   /** Of a bill of which only the order has changed, that comes alone. */

@@ -129,6 +129,19 @@ test.each([401, 403, 409, 429])('a refusal that speaks of the tablet (%i) parks 
   expect(await unsent()).toEqual([]);
 });
 
+test('a dish that was called off here stays so where the server has another copy of its bill', async () => {
+  expect(await syncNow(true)).toMatchObject({ success: true });
+  const { sync } = server.business;
+  sync.overrule = (table, { id }) =>
+    table === 'orders'
+      ? { status: 'conflict', server_data: sync.records.find('orders', id)!.data }
+      : undefined;
+  await execute('UPDATE order_items SET cancelled = 1, is_dirty = 1; UPDATE orders SET is_dirty = 1');
+  expect(await syncNow(true)).toMatchObject({ success: true });
+  expect(await unsent()).toEqual([]);
+  expect(await query('SELECT DISTINCT cancelled FROM order_items')).toEqual([{ cancelled: 1 }]);
+});
+
 describe('a server that answers for a sale, not for each of its lines,', () => {
   const WHOLE = ['orders', 'order_items', 'order_item_modifiers', 'order_discounts'];
   const unsentRows = async () => {

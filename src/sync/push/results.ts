@@ -146,15 +146,19 @@ function unitEffects(head: Answered, records: readonly Answered[], context: Cont
 
 /**
  * A server may answer for an order, not for each of its lines or options. Where it does for some of a kind, the others'
- * answers are missing. What moves stock needs a word of its own.
+ * answers are missing. What moves stock needs a word of its own. Where it has another copy of an order, that comes with
+ * the next pull and is joined with this one: a dish that was called off here would be due again, if its line came first.
  */
-function withAnswerOf({ result }: Answered, answered: readonly Answered[]): readonly Answered[] {
+function withAnswerOf({ record, result }: Answered, answered: readonly Answered[]): readonly Answered[] {
   if (!result) return answered;
+  const isOtherOrder = record.table === 'orders' && result.status === 'conflict';
   const told = new Set(answered.flatMap((one) => (one.result ? one.record.table : [])));
   // The head's copy has columns of the same names.
   const own = { ...result, server_data: {} };
   return answered.map((one) =>
-    isMemberTable(one.record.table) && !told.has(one.record.table) ? { ...one, result: own } : one,
+    isMemberTable(one.record.table) && (isOtherOrder || !told.has(one.record.table))
+      ? { ...one, result: own }
+      : one,
   );
 }
 

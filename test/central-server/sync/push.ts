@@ -145,7 +145,8 @@ function takeIn(batch: SentBatch, business: Business, device: ServerDevice): Res
     if (!head) continue;
     const order = { head: head.data, children: whole.filter((record) => record !== head) };
     const verdict = refusals.get(head) ?? judgeOrder(order, business, device, senderOf(head.data));
-    for (const record of whole) verdicts.set(record, verdict);
+    for (const record of whole)
+      verdicts.set(record, record === head ? verdict : ofPart(verdict, record, business));
     if (verdict.status === 'rejected') refused.add(head.data.id);
   }
   return records.map((record) => {
@@ -157,6 +158,13 @@ function takeIn(batch: SentBatch, business: Business, device: ServerDevice): Res
       judgeRow(record, business, senderOf(record.data));
     return { id: keyOf(record.table, record.data), table: record.table, ...verdict };
   });
+}
+
+/** A copy that counts is one of the row itself, not of its order. */
+function ofPart(verdict: Verdict, { table, data }: PushRecord, { sync }: Business): Verdict {
+  if (!verdict.server_data) return verdict;
+  const server_data = sync.records.find(table, keyOf(table, data))?.data;
+  return { ...verdict, server_data };
 }
 
 /** A tablet may have restored its backup more than once since it last sent a row. */

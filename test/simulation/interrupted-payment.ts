@@ -61,6 +61,8 @@ async function payFromBalance(
   act: (payment: Payment) => Promise<void>,
 ): Promise<Outcome> {
   const { time, business, tablets } = linkTablets(stage, 1, 1, {}, reach);
+  // The moments are counted from the tap.
+  business.habits.thinksForSeconds = 0;
   const tablet = tablets[0]!;
   const [member] = business.members;
   const paidIn = member!.saldo;

@@ -41,7 +41,9 @@ test.each([
   'what one tablet gives is gone for good once another takes it back, with clocks %i and %i minutes off',
   async (...minutesOff) => {
     const linked = linkTablets(stage, 5, 2, PLAIN);
-    const { time, tablets } = linked;
+    const { time, tablets, business } = linked;
+    // Nobody takes over a bill while the server is that slow.
+    business.habits.thinksForSeconds = 0;
     await playOut(linked, async () => {
       const [giver, taker] = tablets as [Tablet, Tablet];
       for (const [index, tablet] of tablets.entries()) tablet.clockError = minutesOff[index]! * MINUTE_MS;

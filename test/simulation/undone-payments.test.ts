@@ -47,6 +47,8 @@ function withBill<Result>(play: (story: Story) => Promise<Result>, count = 2): P
     return (url, request) =>
       offline.has(tablet) ? Promise.reject(new TypeError('Failed to fetch')) : fetch(url, request);
   });
+  // Nobody takes over a bill while the server is that slow.
+  business.habits.thinksForSeconds = 0;
   const hands = tablets.map((tablet) => ({ tablet }));
   return playOut({ time, tablets }, async () => {
     const places: Place[] = [];

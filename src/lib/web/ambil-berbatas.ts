@@ -68,14 +68,18 @@ export async function bacaIsiBerbatas(
   firstReadMs = chunkMs,
   totalMs = BODY_TOTAL_MS,
 ): Promise<Uint8Array<ArrayBuffer>> {
-  const pieces: Uint8Array<ArrayBuffer>[] = [];
-  for await (const piece of potonganIsi(response, { chunkMs, apa, onTimeout, firstReadMs, totalMs })) {
-    pieces.push(piece);
-  }
-  return new Uint8Array(await new Blob(pieces).arrayBuffer());
+  return gabungPotongan(potonganIsi(response, { chunkMs, apa, onTimeout, firstReadMs, totalMs }));
 }
 
-export interface BodyLimits {
+export async function gabungPotongan(
+  pieces: AsyncIterable<Uint8Array<ArrayBuffer>>,
+): Promise<Uint8Array<ArrayBuffer>> {
+  const all: Uint8Array<ArrayBuffer>[] = [];
+  for await (const piece of pieces) all.push(piece);
+  return new Uint8Array(await new Blob(all).arrayBuffer());
+}
+
+interface BodyLimits {
   chunkMs: number;
   apa: string;
   onTimeout?: () => void;

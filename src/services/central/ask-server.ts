@@ -3,7 +3,7 @@ import { readSettings } from '@/db/settings';
 import { recordOf, textOf } from '@/lib/parse-object';
 import { ALAMAT_SERVER_BAWAAN, alamatServerDiizinkan } from '@/lib/web/alamat-server';
 import { messageOf } from '@/lib/message-of';
-import { ambilBerbatas, bacaIsiBerbatas, potonganIsi } from '@/lib/web/ambil-berbatas';
+import { ambilBerbatas, bacaIsiBerbatas, gabungPotongan, potonganIsi } from '@/lib/web/ambil-berbatas';
 import { headerVersiAplikasi } from '@/lib/web/app-version';
 import { headerKosongKe } from './server-connection';
 
@@ -97,14 +97,8 @@ export async function askServer(question: ServerQuestion): Promise<ServerAnswer>
 }
 
 /** For photos and files: the answer's bytes as they came. */
-export async function downloadFromServer(
-  question: ServerQuestion,
-): Promise<ServerAnswer<Uint8Array<ArrayBuffer>>> {
-  return takeFromServer(question, async (pieces) => {
-    const all: Uint8Array<ArrayBuffer>[] = [];
-    for await (const piece of pieces) all.push(piece);
-    return new Uint8Array(await new Blob(all).arrayBuffer());
-  });
+export function downloadFromServer(question: ServerQuestion): Promise<ServerAnswer<Uint8Array<ArrayBuffer>>> {
+  return takeFromServer(question, gabungPotongan);
 }
 
 /** The server has said yes, if without a word. A page for people, as public networks send it, isn't its answer. */

@@ -385,7 +385,7 @@ function copiedColumns(order: OrderRow): Partial<OrderRow> {
     price_level_id: order.price_level_id,
     waiter_id: order.waiter_id,
     delivery_partner_id: order.delivery_partner_id,
-    asal_publik: order.asal_publik ?? 0,
+    asal_publik: order.asal_publik,
     tax_type_snapshot: order.tax_type_snapshot,
     tax_rate_snapshot: order.tax_rate_snapshot,
     service_charge_rate_snapshot: order.service_charge_rate_snapshot,

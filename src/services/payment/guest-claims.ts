@@ -121,7 +121,7 @@ export function isOpen({ orders, isHere }: Claim): boolean {
 
 /** Another tablet's payment counts, of which the server tells this one nothing more. */
 export function isRefused({ status, is_dirty: isUnsent, push_gagal: refusals }: OrderRow): boolean {
-  return !belumLunas(status) && isUnsent === 1 && (refusals ?? 0) >= BATAS_TOLAK;
+  return !belumLunas(status) && isUnsent === 1 && refusals >= BATAS_TOLAK;
 }
 
 /** Payments for the same orders can't be told apart: all with the one of this id, or for the order of this id. */

@@ -25,10 +25,7 @@ export async function pushRoomsAndTables(outletId: string): Promise<void> {
   const answer = await askServer({
     method: 'POST',
     path: '/api/v1/mobile/sync/meja-tablet',
-    body: {
-      ruang: rooms.map((room) => ({ ...room, sort_order: room.sort_order ?? 0 })),
-      meja: tables.map((table) => ({ ...table, capacity: table.capacity ?? 4 })),
-    },
+    body: { ruang: rooms, meja: tables },
     limitMs: 15_000,
     lane: 'meja-tablet',
   });

@@ -27,7 +27,6 @@ import {
   expensesByCategoryQuery,
   expensesQuery,
   type ExpenseCategoryTotal,
-  type ExpenseSource,
   type ListedExpense,
 } from '@/services/cash/expense.service';
 import { useAppStore } from '@/stores/app.store';
@@ -114,7 +113,7 @@ export function ExpensesPage() {
 }
 
 function ExpenseRow({ expense, onRemove }: { expense: ListedExpense; onRemove: () => void }) {
-  const source = EXPENSE_PAYMENT_SOURCE_LABELS[(expense.payment_source ?? 'cash') as ExpenseSource];
+  const source = EXPENSE_PAYMENT_SOURCE_LABELS[expense.payment_source];
   const details = [
     formatDay(expense.expense_date),
     expense.category_name,

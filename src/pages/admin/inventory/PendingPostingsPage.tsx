@@ -107,7 +107,7 @@ function PostingCard({ posting }: { posting: OutstandingPosting }) {
       {last_error && (
         <p className="mt-3 rounded-tombol bg-baki px-3 py-2 text-label wrap-anywhere">{last_error}</p>
       )}
-      {(attempts ?? 0) > 0 && <p className="mt-2 text-label text-tinta-2">Sudah dicoba {attempts}×</p>}
+      {attempts > 0 && <p className="mt-2 text-label text-tinta-2">Sudah dicoba {attempts}×</p>}
     </Panel>
   );
 }

@@ -13,8 +13,7 @@ export function isLow({ min_stock: minimum, quantity }: MaterialStockRow): boole
 }
 
 export function StockRow({ stock, onMove }: { stock: MaterialStockRow; onMove: () => void }) {
-  const { name, unit, quantity, min_stock } = stock;
-  const minimum = min_stock;
+  const { name, unit, quantity, min_stock: minimum } = stock;
   const low = isLow(stock);
   const isEmpty = low && quantity <= 0;
   const share = Math.max(0, Math.min(100, Math.round((quantity / minimum) * 100)));

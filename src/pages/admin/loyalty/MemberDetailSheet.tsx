@@ -33,7 +33,7 @@ export function MemberDetailSheet({ member, onClose }: { member: LoyaltyMemberRo
           <p className="text-right text-label text-tinta-2">
             Total Poin
             <span className="block text-judul font-tebal text-tinta">
-              {(member.total_points ?? 0).toLocaleString('id-ID')}
+              {member.total_points.toLocaleString('id-ID')}
             </span>
           </p>
         </div>

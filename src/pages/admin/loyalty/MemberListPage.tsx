@@ -137,7 +137,7 @@ function MemberRow({ member, onOpen }: { member: LoyaltyMemberRow; onOpen: () =>
       detail={member.phone}
       amount={
         <span className="text-right">
-          {(member.total_points ?? 0).toLocaleString('id-ID')} poin
+          {member.total_points.toLocaleString('id-ID')} poin
           <TierName member={member} />
         </span>
       }

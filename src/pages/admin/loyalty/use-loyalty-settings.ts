@@ -5,7 +5,6 @@ import { useSave } from '@/components/use-save';
 import { hasChanges } from '@/lib/changed-fields';
 import {
   DEFAULT_LOYALTY_TIERS,
-  NO_TIER_COLOR,
   thresholdField,
   TIER_BASIS_TEXT,
   type TierForm,
@@ -16,7 +15,6 @@ import {
   saveLoyaltyProgram,
   saveLoyaltyTiers,
   type LoyaltyProgram,
-  type LoyaltyTier,
 } from '@/services/customers/loyalty.service';
 import { useAuthStore } from '@/stores/auth.store';
 
@@ -35,10 +33,10 @@ export function useLoyaltySettings(outletId: string) {
   const program = useQuery({ ...loyaltyProgramQuery(outletId), enabled: outletId !== '' });
   const stored = useQuery({ ...loyaltyTiersQuery(outletId), enabled: outletId !== '' });
   const [changes, setChanges] = useState<Partial<ProgramForm>>({});
-  const [editedTiers, setTiers] = useState<TierForm[] | null>(null);
+  const [editedTiers, setTiers] = useState<readonly TierForm[] | null>(null);
   const before = storedForm(program.data ?? null);
   const form = { ...before, ...changes };
-  const tiers = editedTiers ?? storedTiers(stored.data ?? []);
+  const tiers = editedTiers ?? (stored.data?.length ? stored.data : DEFAULT_LOYALTY_TIERS);
 
   const saving = useSave(
     async () => {
@@ -94,20 +92,4 @@ function storedForm(program: LoyaltyProgram | null): ProgramForm {
     months: String(program?.inactivity_months ?? 12),
     basis: tierBasisOf(program),
   };
-}
-
-function storedTiers(tiers: readonly LoyaltyTier[]): TierForm[] {
-  if (tiers.length === 0) return [...DEFAULT_LOYALTY_TIERS];
-  return tiers.map((tier) => ({
-    ...tier,
-    color: tier.color ?? NO_TIER_COLOR,
-    min_points: tier.min_points ?? 0,
-    min_spend: tier.min_spend ?? 0,
-    min_visits: tier.min_visits ?? 0,
-    discount_pct: tier.discount_pct ?? 0,
-    discount_cap: tier.discount_cap ?? 0,
-    birthday_discount_pct: tier.birthday_discount_pct ?? 0,
-    birthday_discount_cap: tier.birthday_discount_cap ?? 0,
-    birthday_window_days: tier.birthday_window_days ?? 7,
-  }));
 }

@@ -60,5 +60,5 @@ export function PromoListTab({ head }: { head: TabHead }) {
 
 function valueOf({ type, value, value_type, buy_qty, get_qty }: Promotion): string {
   if (type === 'buy_x_get_y') return `${buy_qty} + ${get_qty}`;
-  return value_type === 'percent' ? `${(value ?? 0).toLocaleString('id-ID')}%` : formatRupiah(value ?? 0);
+  return value_type === 'percent' ? `${value.toLocaleString('id-ID')}%` : formatRupiah(value);
 }

@@ -81,7 +81,6 @@ async function findBillOf(
   const known = guests.order_id ? 'theirs' : await whoIsBilledAt(tableId, guests.id);
   if (known === 'theirs') return null;
   const bills = await billsOfNobodyAt(tableId, useAppStore.getState().outlet?.id ?? '');
-  const asked = { ...guests, deposit_amount: guests.deposit_amount ?? 0 };
   for (const {
     id,
     local_order_number: number,
@@ -91,7 +90,7 @@ async function findBillOf(
   } of bills) {
     // The number stays whole.
     const message = `Di meja ini sudah ada nota ${number.replaceAll('-', '\u2011')}${name ? ` atas nama ${name}` : ''}, ${formatRupiah(all)}.`;
-    if (await askWhoseBill({ id, message, isAnew: true }, asked, ask)) return { id };
+    if (await askWhoseBill({ id, message, isAnew: true }, guests, ask)) return { id };
   }
   return known ?? (bills.length > 0 ? 'others' : null);
 }

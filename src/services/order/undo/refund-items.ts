@@ -275,7 +275,7 @@ async function readRefundableLines(read: Query, { id, outlet_id }: OrderRow): Pr
 function refundContext({ order, refunds, debt, outlet, lines }: UndoFacts & RefundableLines): RefundContext {
   const parts = refunds.filter(({ jenis }) => jenis === 'sebagian');
   const sumOf = (column: 'amount' | 'tax_amount' | 'service_charge_amount') =>
-    parts.reduce((sum, refund) => sum + (refund[column] ?? 0), 0);
+    parts.reduce((sum, refund) => sum + refund[column], 0);
   return {
     order,
     nota: {

@@ -13,6 +13,20 @@ import { FakePrinter, plugInPrinters } from '#test/printer/fake-bluetooth';
 import { cartOf, cashSale, openCounter } from '#test/sale';
 import { printOutsideOrders, tellKitchenOf, useKitchenPrintStore } from './kitchen-print.store';
 
+/** It also prints for the kitchen what other tablets have ordered. */
+async function openPrintingTablet() {
+  await openTestDatabase({ sample: true });
+  const counter = await openCounter();
+  await runBatch([
+    settingUpsertStatement('device_id', 'ini'),
+    settingUpsertStatement(KOT_SWITCH_TABLET_KEY, '1'),
+  ]);
+  const dapur = new FakePrinter();
+  plugInPrinters({ dapur });
+  await savePrinterConfig({ type: 'dapur', device_id: 'dapur' });
+  return { counter, dapur };
+}
+
 test('the card of an order stays whoever holds its bill, and goes once its sale is undone', async () => {
   await openTestDatabase({ sample: true });
   const counter = await openCounter();
@@ -36,15 +50,7 @@ test('the card of an order stays whoever holds its bill, and goes once its sale 
 });
 
 test('a waiter’s order is owed once it is here, and the kitchen hears to which table its guests have moved', async () => {
-  await openTestDatabase({ sample: true });
-  const counter = await openCounter();
-  await runBatch([
-    settingUpsertStatement('device_id', 'ini'),
-    settingUpsertStatement(KOT_SWITCH_TABLET_KEY, '1'),
-  ]);
-  const dapur = new FakePrinter();
-  plugInPrinters({ dapur });
-  await savePrinterConfig({ type: 'dapur', device_id: 'dapur' });
+  const { counter, dapur } = await openPrintingTablet();
   const { orderId } = await saveOrder(cashSale(counter, await cartOf(1)));
   const tables = await query<{ id: string; nomor: string }>(
     'SELECT id, table_number AS nomor FROM dining_tables ORDER BY id LIMIT 2',
@@ -65,14 +71,7 @@ test('a waiter’s order is owed once it is here, and the kitchen hears to which
 });
 
 test('what a pull has brought is printed after the next one, if nobody could look at it', async () => {
-  await openTestDatabase({ sample: true });
-  const counter = await openCounter();
-  await runBatch([
-    settingUpsertStatement('device_id', 'ini'),
-    settingUpsertStatement(KOT_SWITCH_TABLET_KEY, '1'),
-  ]);
-  plugInPrinters({ dapur: new FakePrinter() });
-  await savePrinterConfig({ type: 'dapur', device_id: 'dapur' });
+  const { counter } = await openPrintingTablet();
   const { orderId } = await saveOrder(cashSale(counter, await cartOf(1)));
   await run("UPDATE orders SET owner_device_id = 'hp', local_order_number = 'H1-1', synced_at = '2026-01'");
   const look = (pullStart: string) => findOutsideOrdersToPrint(counter.outlet.id, pullStart);
@@ -84,15 +83,7 @@ test('what a pull has brought is printed after the next one, if nobody could loo
 });
 
 test('dishes and guests who go to another bill are told of once, wherever somebody has joined them', async () => {
-  await openTestDatabase({ sample: true });
-  const counter = await openCounter();
-  await runBatch([
-    settingUpsertStatement('device_id', 'ini'),
-    settingUpsertStatement(KOT_SWITCH_TABLET_KEY, '1'),
-  ]);
-  const dapur = new FakePrinter();
-  plugInPrinters({ dapur });
-  await savePrinterConfig({ type: 'dapur', device_id: 'dapur' });
+  const { counter, dapur } = await openPrintingTablet();
   const [first, second] = await query<{ id: string; nomor: string }>(
     'SELECT id, table_number AS nomor FROM dining_tables ORDER BY id LIMIT 2',
   );

@@ -12,7 +12,8 @@ export async function askWhoseBill(
   bill: {
     id: string;
     message?: string;
-    /** Also after such an answer, which may have been a slip. */ isAnew?: boolean;
+    /** Also after such an answer, which may have been a slip. */
+    isAnew?: boolean;
   },
   guests: PossibleGuests,
   ask: Ask,

@@ -20,8 +20,8 @@ export interface UnbalancedGoods extends MovedGoods {
 
 /**
  * Two tablets may take the money for the same bill, and each takes its goods out of stock. Undoing one payment gives
- * back only its own, so their movements have ids that begin alike. The receipt's code tells the payments apart. Those of the server have
- * no such id: they belong to whatever payment the order has.
+ * back only its own, so their movements have ids that begin alike. The receipt's code tells the payments apart.
+ * Movements of the server have no such id: they belong to whatever payment the order has.
  */
 export interface PaymentGoods {
   taken: MovedGoods[];

@@ -15,7 +15,7 @@ const COUNTS_AS: Partial<Record<string, Values>> = {
 /** What nobody has switched on is off, and what nobody has allowed isn't. */
 const MUST_BE_SAID = /^(is_active|is_available|is_dirty|can_\w+)$/;
 
-/** The row types promise that columns with a default are never empty: whoever takes rows over from elsewhere fills them. */
+/** Columns with a default are never empty, as the row types promise: whoever takes over foreign rows fills them. */
 export function emptyValueOf(table: string, column: string): SqlValue {
   const start = STARTS[table]?.[column] ?? null;
   if (start === null) return null;

@@ -8,7 +8,7 @@ interface PackedFile {
   content: Uint8Array;
 }
 
-/** Some programs write signs such as é and 🍵 by their numbers, which the library misreads: here they come as they are. */
+/** Some programs write signs such as é and 🍵 by their numbers, which the library misreads. Here they stand as such. */
 export function withWrittenSigns(bytes: Uint8Array, { read, write }: typeof CFB): Uint8Array {
   const book = read(bytes, { type: 'buffer' });
   let isChanged = false;

@@ -47,7 +47,7 @@ function wasPaidBefore(order: OrderRow, { unheardUntil }: PembayaranTamu): boole
   return parseStoredTime(time) < parseStoredTime(unheardUntil);
 }
 
-/** Somebody has called off portions of each of these families, and none has only moved to where this tablet doesn't see it. */
+/** Whether portions of each of these families were called off, and didn't only move to where this tablet can't see. */
 async function areCalledOff(dishes: readonly string[]): Promise<boolean> {
   const lines = await query<Pick<Tables['order_items'], 'id' | 'cancelled' | 'cancel_reason'>>(
     `SELECT barang.id, barang.cancelled, barang.cancel_reason FROM json_each(?) AS menu

@@ -9,7 +9,7 @@ import { assertCanRunProduction } from '@/services/accounts/rights/goods';
 import { refreshLowStockAlertCount } from './low-stock';
 import { materialCostExpr } from './material-cost';
 import { stockMovementStatements } from './stock-movement';
-import { listUnitConversions, toMaterialUnit } from './unit-conversions';
+import { isSameUnit, listUnitConversions, toMaterialUnit } from './unit-conversions';
 
 /** A kitchen makes one material out of others: a sauce, a dough, portions. */
 export interface ProductionBatchInput {
@@ -159,7 +159,7 @@ function lineOf(
   if (!Number.isFinite(cost) || cost < 0) {
     throw new Error(INVALID_MATERIAL);
   }
-  const isOwnUnit = !typedUnit || typedUnit.toLowerCase() === unit.trim().toLowerCase();
+  const isOwnUnit = !typedUnit || isSameUnit(typedUnit, unit);
   return {
     materialId,
     quantity,

@@ -1,6 +1,15 @@
 type Ask = (leave: () => void) => void;
 
 let ask: Ask | null = null;
+/** The open screen has an entry of its own for the back button, beside the one that led to it. */
+let hasSecondEntry = false;
+
+/** Asked once, by whoever puts another screen in the place of that one. */
+export function takeSecondEntry(): boolean {
+  const had = hasSecondEntry;
+  hasSecondEntry = false;
+  return had;
+}
 
 /** Leaves the screen for another, after a question where something would be lost. */
 export function leaveScreen(leave: () => void): void {
@@ -18,14 +27,20 @@ export function askBeforeLeaving(question: Ask): (options?: { stays: boolean }) 
     removeEventListener('beforeunload', onUnload);
     if (ask === askFirst) ask = null;
     // On a screen that goes on, the next press of the back button leads somewhere again.
-    if (stays) history.back();
+    if (!stays) return;
+    hasSecondEntry = false;
+    history.back();
   };
   // The back button takes an entry of its own first, which leads nowhere.
-  const holdBack = () => history.pushState({ ...history.state, isHeld: true }, '');
+  const holdBack = () => {
+    hasSecondEntry = true;
+    history.pushState({ ...history.state, isHeld: true }, '');
+  };
   const onBack = () => {
     holdBack();
     question(() => {
       stop();
+      hasSecondEntry = false;
       history.go(-2);
     });
   };

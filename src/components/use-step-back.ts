@@ -1,8 +1,11 @@
 import { useEffect, useRef } from 'react';
 import { useLocation, useNavigate, useNavigationType } from 'react-router';
+import { takeSecondEntry } from './leave-screen';
 
 /** From which screen each entry of the browser's history was reached, as far as that happened in the app. */
 const cameFrom = new Map<string, string | undefined>();
+/** Entries in the place of a screen that had two. */
+const doubled = new Set<string>();
 
 /** For the shell, which sees every step. */
 export function useRememberedSteps(): void {
@@ -14,12 +17,14 @@ export function useRememberedSteps(): void {
     const last = before.current;
     if (last.key === key && last.pathname === pathname) return;
     before.current = { pathname, key };
+    const isDoubled = takeSecondEntry() || doubled.has(last.key);
     if (step === 'PUSH') cameFrom.set(key, last.pathname);
     if (step !== 'REPLACE') return;
     const from = cameFrom.get(last.key);
     cameFrom.set(key, from);
+    if (isDoubled) doubled.add(key);
     // A way that ends where it began, such as a sale's, leaves no entry: the back button would seem to do nothing.
-    if (from === pathname && !search && !state) void navigate(-1);
+    if (from === pathname && !search && !state) void navigate(isDoubled ? -2 : -1);
   }, [pathname, search, state, key, step, navigate]);
 }
 

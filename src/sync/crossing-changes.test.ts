@@ -81,6 +81,25 @@ test('a debt that was called off here does not come back from the server', async
   expect(await query('SELECT * FROM receivables')).toEqual([]);
 });
 
+test('money that was given back stays so where the server takes that for older than its own note', async () => {
+  const { sync: state } = server.business;
+  await saveOrder(cashSale(counter, await cartOf(1)));
+  await sync();
+  const [sale] = state.records.rows('orders');
+  await voidOrder(undoing(String(sale!.id)));
+  let isLate = true;
+  state.overrule = (table) => {
+    if (table !== 'orders' || !isLate) return undefined;
+    isLate = false;
+    return { status: 'conflict', server_data: sale! };
+  };
+  await sync();
+  state.records.change('orders', sale!.id, { notes: 'Terima kasih' });
+  await sync(2);
+  expect(await query('SELECT status FROM orders')).toEqual([{ status: 'voided' }]);
+  expect(state.records.rows('orders')).toMatchObject([{ status: 'voided' }]);
+});
+
 test('a debt is owed again once the owner has turned down that its order was called off', async () => {
   const orderId = await sellOnCredit();
   await sync(2);

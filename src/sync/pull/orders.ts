@@ -4,6 +4,7 @@ import type { PulledColumns } from '@/sync/ground/pulled-columns';
 import { SETTLED_STATUS_SQL, statusList } from '@/db/order-status';
 import { UNPAID_STATUSES } from '@/lib/order/order-values';
 import { textOf } from '@/lib/parse-object';
+import { serverNowIso } from '@/lib/server-clock';
 import { DECIDED_BY_OWNER } from './decisions';
 import type { PulledRow } from '@/sync/ground/statement';
 import { buildParentConditions, type CheckedTransactions } from './transaction-parents';
@@ -22,12 +23,13 @@ export interface SkippedOrders {
   disputed: string[];
 }
 
-/** The server's copy knows nothing of the money that was taken here, and its owner hasn't decided so. */
+/** The server's copy knows nothing of the money that was taken or given back here, and its owner hasn't decided so. */
 export const isDisputed = (
   order: string,
   copy: { status: string; receipt: string },
 ) => `(${order}.${SETTLED_STATUS_SQL}
-  AND (${copy.status} IN ${UNPAID} OR IFNULL(${copy.receipt} <> ${order}.struk_kode, FALSE))
+  AND (${copy.status} IN ${UNPAID} OR IFNULL(${copy.receipt} <> ${order}.struk_kode, FALSE)
+    OR ${order}.status IN ${CALLED_OFF_SQL} AND ${copy.status} = 'paid')
   AND COALESCE(${order}.push_alasan, '') NOT LIKE '${DECIDED_BY_OWNER}%')`;
 
 /** Receipts and lists need a number. */
@@ -55,12 +57,16 @@ export async function findPulledOrdersToSkip(orders: readonly PulledRow[]): Prom
   return { all: new Set(stored.map(({ id }) => id)), disputed };
 }
 
-/** Each time counts, so that a dispute with the server ends on the list of refused orders, not in a circle. */
+/**
+ * Each time counts, so that a dispute with the server ends on the list of refused orders, not in a circle. It may have
+ * taken a void for older than what it had noted itself.
+ */
 export function resendStatements({ disputed }: SkippedOrders): BatchStatement[] {
   return disputed.map((id) => ({
-    statement: `UPDATE orders SET is_dirty = 1, push_gagal = COALESCE(push_gagal, 0) + 1, push_alasan = ?
+    statement: `UPDATE orders SET is_dirty = 1, push_gagal = COALESCE(push_gagal, 0) + 1, push_alasan = ?,
+        updated_at = IIF(status IN ${CALLED_OFF_SQL}, ?, updated_at)
       WHERE id = ? AND ${ifClean('orders')} AND ${SETTLED_STATUS_SQL}`,
-    values: [PESAN_BEDA_BAYAR, id],
+    values: [PESAN_BEDA_BAYAR, serverNowIso(), id],
   }));
 }
 

@@ -122,6 +122,7 @@ export function MixedPaymentSheet({
         <PaymentConfirmSheet
           method={proving}
           amount={amount}
+          bill={bill}
           isFromPhone={isFromPhone && proving === 'qris'}
           isSaving={false}
           onCancel={() => setProving(null)}

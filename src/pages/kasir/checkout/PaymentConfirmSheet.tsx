@@ -24,6 +24,8 @@ interface PaymentProps {
   /** What the guest pays now, the tip included. */
   amount: number;
   tip?: number;
+  /** The whole bill, of which this is one part. */
+  bill?: number;
   /** The guest has paid it by QRIS before, or says so. */
   isFromPhone?: boolean;
 }
@@ -33,6 +35,7 @@ export function PaymentConfirmSheet({
   method,
   amount,
   tip = 0,
+  bill,
   isFromPhone,
   partner,
   isSaving,
@@ -114,7 +117,7 @@ export function PaymentConfirmSheet({
       }
     >
       <div className="grid items-start gap-x-6 gap-y-4 tegak:grid-cols-[296px_minmax(0,1fr)] tegak:grid-rows-[auto_1fr]">
-        <Summary method={method} amount={amount} tip={tip} />
+        <Summary method={method} amount={amount} tip={tip} bill={bill} />
         <div className="tegak:col-start-1 tegak:row-span-2 tegak:row-start-1">
           <MethodHelp method={method} amount={amount} tip={tip} isFromPhone={isFromPhone} />
         </div>
@@ -134,7 +137,7 @@ export function PaymentConfirmSheet({
   );
 }
 
-function Summary({ method, amount, tip = 0 }: PaymentProps) {
+function Summary({ method, amount, tip = 0, bill }: PaymentProps) {
   return (
     <dl className="flex flex-col gap-1 text-label">
       <div className="flex justify-between gap-3">
@@ -152,6 +155,9 @@ function Summary({ method, amount, tip = 0 }: PaymentProps) {
         <dd className="ml-auto">
           <Amount value={amount} size="uang" />
         </dd>
+        {bill !== undefined && (
+          <dd className="w-full text-right text-tinta-2">dari tagihan {formatRupiah(bill)}</dd>
+        )}
       </div>
     </dl>
   );

@@ -79,7 +79,7 @@ test('one press leaves the counter, however many sales were made and bills kept'
   for (let sales = 0; sales < 2; sales += 1) {
     await page.getByLabel('Mode order').selectOption('takeaway');
     await page.locator('[data-menu]', { hasText: 'Es Jeruk' }).click();
-    await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+    await page.getByRole('button', { name: 'Bayar Sekarang' }).dblclick();
     await page.getByRole('button', { name: /^Uang pas/ }).click();
     await page.getByRole('button', { name: 'Transaksi baru' }).click();
     await page.getByText('Keranjang kosong').waitFor();

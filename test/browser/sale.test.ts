@@ -45,6 +45,24 @@ test('a bill is kept for later under a name, and the next guest finds the whole 
   expect(await page.getByLabel('Cari menu').inputValue()).toBe('');
 });
 
+test('a bill that is paid in two ways shows its change until the next sale', async () => {
+  await page.getByLabel('Mode order').selectOption('takeaway');
+  await page.locator('[data-menu]', { hasText: 'Roti Bakar' }).click();
+  await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+  await page.getByRole('button', { name: 'Lainnya' }).click();
+  await page.getByText('Bayar campuran…').click();
+  const mixed = page.locator('[data-uji="bayar-campuran"]');
+  await mixed.getByLabel('Berapa yang dibayar dengan cara ini?').fill('10000');
+  for (const name of ['Terima tunai', 'Terima tunai dan lunas']) {
+    await mixed.getByRole('button', { name: 'Tunai' }).click();
+    await mixed.getByRole('button', { name }).click();
+  }
+  const paid = page.locator('[data-uji="lunas"]');
+  await paid.waitFor();
+  const isGone = paid.waitFor({ state: 'detached', timeout: 1500 }).then(() => true);
+  expect(await isGone.catch(() => false)).toBe(false);
+});
+
 function shareInSight(part: Locator): Promise<number> {
   return part.evaluate(
     (element) =>

@@ -95,6 +95,8 @@ export function CashierPage() {
   const promotions = useRunningPromotions();
   const { promoButton, promoStrip } = usePromotionStrip(promotions);
   const checkout = () => {
+    // The second of two quick taps would put the checkout into the history twice, and the way back end there.
+    if (location.hash === `#${pathOf('checkout')}`) return;
     useCartStore.getState().reprice();
     void navigate(pathOf('checkout'));
   };

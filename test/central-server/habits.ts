@@ -16,7 +16,7 @@ const WAYS = {
   /** Rows say when they have come here, in whole seconds. Otherwise, when somebody has changed them. */
   stampsRows: [false, true],
   /** Of a bill of which only the order has changed, that comes alone. */
-  sendsOrdersAlone: [true],
+  sendsOrdersAlone: [true, false],
   /** Rows from so long before the cursor come once more. */
   repeatedMinutes: [0, 10],
   /** Lines of a bill that a tablet has known and no longer sends. */

@@ -18,6 +18,9 @@ const NAMED_IN = [
   ['dining_tables', 'room_id'],
 ] as const;
 
+/** Ids stay what they are elsewhere: random to look at. */
+const ofBranch = (column: string) => `'cab' || substr(${column}, 4)`;
+
 export interface Branch {
   image: Uint8Array;
   /** What the server has of it beside what is the whole business's, by table. */
@@ -37,8 +40,8 @@ export function prepareBranch(mainImage: Uint8Array, mainId: string): Branch {
     UPDATE outlets SET id = '${BRANCH_ID}', name = 'Cabang', tax_rate = 5, service_charge_rate = 0;
     INSERT INTO outlets (id, name) VALUES ('${mainId}', 'Pusat');
     ${withOutlet.map((table) => `UPDATE ${textOf(table)} SET outlet_id = '${BRANCH_ID}' WHERE outlet_id = '${mainId}';`).join('')}
-    ${OWN.map((table) => `UPDATE ${table} SET id = id || '-${BRANCH_ID}';`).join('')}
-    ${NAMED_IN.map(([table, column]) => `UPDATE ${table} SET ${column} = ${column} || '-${BRANCH_ID}';`).join('')}
+    ${OWN.map((table) => `UPDATE ${table} SET id = ${ofBranch('id')};`).join('')}
+    ${NAMED_IN.map(([table, column]) => `UPDATE ${table} SET ${column} = ${ofBranch(column)};`).join('')}
     UPDATE app_settings SET value = '${BRANCH_ID}' WHERE value = '${mainId}';
     UPDATE app_settings SET key = 'kosong_ke:${BRANCH_ID}' WHERE key LIKE 'kosong_ke:%';
   `);

@@ -130,6 +130,11 @@ function matchResults(
 
 /** The head turns clean only when the server has taken all of it: otherwise a lost line would never go again. */
 function unitEffects(head: Answered, records: readonly Answered[], context: Context): BatchStatement[] {
+  // The server's copy of the bill comes with the next pull. Until it is joined, what stands on it here isn't known there.
+  if (head.record.table === 'orders' && head.result?.status === 'conflict') {
+    const lines = records.filter(({ record }) => isMemberTable(record.table));
+    return [...rowEffects(head, context), ...lines.map(({ record }) => sentStatement(record))];
+  }
   const answered = withAnswerOf(head, records);
   const refused = [head, ...answered].find(({ result }) => result?.status === 'rejected');
   if (refused) return rejectionEffects(head.record, refused.result!);
@@ -146,20 +151,24 @@ function unitEffects(head: Answered, records: readonly Answered[], context: Cont
 
 /**
  * A server may answer for an order, not for each of its lines or options. Where it does for some of a kind, the others'
- * answers are missing. What moves stock needs a word of its own. Where it has another copy of an order, that comes with
- * the next pull and is joined with this one: a dish that was called off here would be due again, if its line came first.
+ * answers are missing. What moves stock needs a word of its own.
  */
-function withAnswerOf({ record, result }: Answered, answered: readonly Answered[]): readonly Answered[] {
+function withAnswerOf({ result }: Answered, answered: readonly Answered[]): readonly Answered[] {
   if (!result) return answered;
-  const isOtherOrder = record.table === 'orders' && result.status === 'conflict';
   const told = new Set(answered.flatMap((one) => (one.result ? one.record.table : [])));
   // The head's copy has columns of the same names.
   const own = { ...result, server_data: {} };
   return answered.map((one) =>
-    isMemberTable(one.record.table) && (isOtherOrder || !told.has(one.record.table))
-      ? { ...one, result: own }
-      : one,
+    isMemberTable(one.record.table) && !told.has(one.record.table) ? { ...one, result: own } : one,
   );
+}
+
+/** Nothing to send, and still not known to the server. */
+function sentStatement({ table, data }: PushRecord): BatchStatement {
+  return {
+    statement: `UPDATE ${table} SET is_dirty = 0 WHERE id = ? AND COALESCE(versi_lokal, 0) = ?`,
+    values: [String(data.id), versionOf(data)],
+  };
 }
 
 function sentBillStatement(answered: readonly Answered[], { told }: Context): BatchStatement {

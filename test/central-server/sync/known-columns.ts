@@ -99,6 +99,23 @@ const COLUMNS = `
     can_view_own_tips can_pay_supplier id
 `;
 
+/** Lists inside a row, and what their entries have. */
+const ENTRIES: Readonly<Record<string, readonly string[]>> = {
+  pembayaran: [
+    'id',
+    'urutan',
+    'metode',
+    'payment_method_id',
+    'jumlah',
+    'diterima',
+    'kembalian',
+    'bagian_ke',
+    'bagian_dari',
+  ],
+  bundle_items: ['child_item_id', 'quantity', 'sort_order'],
+  items: ['id', 'order_item_id', 'quantity'],
+};
+
 /** Every row has them beside its own. */
 const OF_ALL = ['is_dirty', 'synced_at', 'versi_lokal'];
 
@@ -115,4 +132,11 @@ export function isKnownTable(table: string): boolean {
 
 export function isKnownColumn(table: string, column: string): boolean {
   return KNOWN.get(table)?.has(column) ?? false;
+}
+
+/** What the entries of this list have that no server knows. */
+export function unknownInEntries(column: string, value: unknown): string[] {
+  const known = ENTRIES[column];
+  if (!known || !Array.isArray(value)) return [];
+  return value.flatMap((entry: object) => Object.keys(entry).filter((name) => !known.includes(name)));
 }

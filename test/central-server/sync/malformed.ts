@@ -1,5 +1,5 @@
 import { textOf } from '@/lib/parse-object';
-import { isKnownColumn, isKnownTable } from './known-columns';
+import { isKnownColumn, isKnownTable, unknownInEntries } from './known-columns';
 import type { PushRecord, Verdict } from './push';
 
 const RANDOM_UUID = /^[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/;
@@ -11,7 +11,9 @@ export function refuseMalformed({ table, data }: PushRecord): Verdict | undefine
   if (!isKnownTable(table)) return refused(`Tabel ${table} tidak dikenal.`);
   const wrong = Object.entries(data).find(([column, value]) => namesRow(column) && !isId(value));
   if (wrong) return refused(`${table}.${wrong[0]} bukan UUID acak: ${textOf(wrong[1])}`);
-  const unknown = Object.keys(data).filter((column) => !isKnownColumn(table, column));
+  const unknown = Object.entries(data).flatMap(([column, value]) =>
+    isKnownColumn(table, column) ? unknownInEntries(column, value) : [column],
+  );
   return unknown.length > 0 ? refused(`Kolom ${table} tidak dikenal: ${unknown.join()}`) : undefined;
 }
 

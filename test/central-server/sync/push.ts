@@ -45,10 +45,21 @@ const BELONGS_TO: Readonly<Record<string, readonly [table: string, column: strin
   cash_mutations: ['shifts', 'shift_id'],
 };
 
+const KNOWN_FIELDS: readonly string[] = [
+  'outlet_id',
+  'idempotency_key',
+  'batch_id',
+  'epoch_versi',
+  'epoch_sebelum',
+  'records',
+];
+
 export const pushRoutes: Routes = {
   'POST /api/v1/mobile/sync/push': asTablet((call, business, device) => {
     const refusal = refuseEmptied(call, business, device);
     if (refusal) return refusal;
+    const unknown = Object.keys(call.body).find((field) => !KNOWN_FIELDS.includes(field));
+    if (unknown) return { status: 400, body: { error: `Isian ${unknown} tidak dikenal.` } };
     notePendingMoney(call, business, device);
     const batch = call.body as unknown as Batch;
     const { answers } = business.sync;

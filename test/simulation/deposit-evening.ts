@@ -1,3 +1,4 @@
+import { drawHabits } from '#test/central-server/habits';
 import { textOf } from '@/lib/parse-object';
 import type { Business } from '#test/central-server/business';
 import { addLine, newBill } from '#test/central-server/sync/new-bill';
@@ -66,6 +67,7 @@ export async function playDepositEvening(
         offline[index] ? Promise.reject(new TypeError('Failed to fetch')) : fetch(url, request);
     },
   );
+  business.habits = drawHabits(seed);
   const play = async () => {
     const counterparts: Counterpart[] = [];
     for (const [index, tablet] of tablets.entries()) {

@@ -1,3 +1,4 @@
+import { drawHabits } from '#test/central-server/habits';
 import type { Counter } from '#test/sale';
 import { chooseByPhone } from '#test/central-server/arena/games';
 import type { Game } from '#test/central-server/arena/hall';
@@ -41,6 +42,7 @@ export async function playHall(stage: Stage, seed: number): Promise<{ faults: st
       throw new TypeError('Failed to fetch');
     };
   const { time, random, business, tablets } = linkTablets(stage, seed, 2, PLAIN, loseSome);
+  business.habits = drawHabits(seed);
   draw = random;
   const evening = new Evening(business, time, random);
   const play = async () => {

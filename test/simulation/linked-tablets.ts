@@ -1,5 +1,5 @@
 import type { Business, ServerDevice } from '#test/central-server/business';
-import { drawHabits } from '#test/central-server/habits';
+import { usualHabits } from '#test/central-server/habits';
 import { deviceOf, MORNING, openBusiness } from './business';
 import { Network } from './network';
 import type { Stage } from './simulation';
@@ -25,7 +25,7 @@ export function linkTablets(
 ): LinkedTablets {
   const time = new VirtualTime(MORNING);
   const random = seededRandom(seed * 7919);
-  const business = openBusiness(stage.start, drawHabits(seed), time, () =>
+  const business = openBusiness(stage.start, usualHabits(), time, () =>
     uuid(new Uint8Array(16).map(() => random(256))),
   );
   business.devices = Array.from({ length: Math.max(count, business.devices.length) }, (_, index) =>

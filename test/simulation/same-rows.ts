@@ -14,7 +14,8 @@ const TABLES = ['outlets', ...MASTERS, ...TRANSACTION_TABLES, ...ORDER_CHILDREN]
 const NOT_COMPARED: Readonly<Record<string, readonly string[]>> = {
   // Each tablet reckons from the sums whether a debt is paid.
   receivables: ['status'],
-  orders: ['shift_id_asal', 'pembayaran', 'jumlah_barang', 'potongan_dilepas'],
+  // Whoever joins a bill writes its time a moment later.
+  orders: ['shift_id_asal', 'pembayaran', 'jumlah_barang', 'potongan_dilepas', 'updated_at'],
   // Whatever comes from the server is marked so.
   users: ['dikenal_pusat'],
   inventory_materials: ['dikenal_pusat'],

@@ -1,3 +1,4 @@
+import { drawHabits } from '#test/central-server/habits';
 import { linkTablets, playOut, switchOn } from '#test/simulation/linked-tablets';
 import type { Stage } from '#test/simulation/simulation';
 import { COUNTS } from './counts';
@@ -18,9 +19,10 @@ export async function playMatter(stage: Stage, seed: number): Promise<PairReport
   const condition = NETWORKS[Math.floor(seed / NAMES.length) % NETWORKS.length]!;
   let draw = (_below: number): number => 0;
   const outlet = { ...PLAIN, payment_credit: 1, kasir_kelola_reservasi: 1 };
-  const { time, random, tablets } = linkTablets(stage, seed + 1, 2, outlet, (fetch, clock) =>
+  const { time, random, business, tablets } = linkTablets(stage, seed + 1, 2, outlet, (fetch, clock) =>
     reachOver(condition, fetch, clock, (below) => draw(below)),
   );
+  business.habits = drawHabits(seed + 1);
   const minutesOff = [0, 0, 50, -50][random(4)]!;
   tablets[random(2)]!.clockError = minutesOff * 60_000;
   const name = `${what} (${condition}, a clock ${minutesOff} minutes off)`;

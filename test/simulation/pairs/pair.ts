@@ -1,3 +1,4 @@
+import { drawHabits } from '#test/central-server/habits';
 import { linkTablets, playOut, switchOn } from '#test/simulation/linked-tablets';
 import type { Stage } from '#test/simulation/simulation';
 import type { Fetch, Tablet } from '#test/simulation/tablet';
@@ -80,6 +81,7 @@ async function play(
     { ...PLAIN, ...outletOf(arrangement, count) },
     (fetch, clock) => reachOver(condition, fetch, clock, (below) => draw(below)),
   );
+  business.habits = drawHabits(seed + 1);
   const minutesOff = CLOCK_ERRORS[random(CLOCK_ERRORS.length)]!;
   tablets[random(tablets.length)]!.clockError = minutesOff * MINUTE_MS;
   const book = new Book(isChain || isTrio);

@@ -1,3 +1,4 @@
+import { drawHabits } from '#test/central-server/habits';
 import { textOf } from '@/lib/parse-object';
 import type { Row } from '#test/central-server/sync/records';
 import { DishBook } from '#test/simulation/dish-book';
@@ -45,6 +46,7 @@ export async function playGuestEvening(
       tills[index]?.isOffline ? Promise.reject(new TypeError('Failed to fetch')) : fetch(url, request);
   });
   const { time, random, business, tablets } = linked;
+  business.habits = drawHabits(seed);
   const { records } = business.sync;
   const story: string[] = [];
   const menu = records.rows('menu_items').filter(({ is_bundle, is_active }) => !is_bundle && is_active);

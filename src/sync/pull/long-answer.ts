@@ -8,9 +8,9 @@ import { AnswerReader, type RowsText } from './answer-reader';
 import type { ReaderOperation } from './answer.worker';
 
 /** Most answers are shorter, and read at once. Tests have only such ones, and set another limit. */
-const mostBytes = () => Number(import.meta.env.VITE_LONG_ANSWER_BYTES ?? 4_000_000);
+const mostBytes = () => Number(import.meta.env.VITE_LONG_ANSWER_BYTES ?? 8_000_000);
 /** What is read and stored in one go: nobody at the counter waits for more. */
-const BYTES_AT_ONCE = 500_000;
+const BYTES_AT_ONCE = 250_000;
 
 /** Which answer it is: another one doesn't go on from here. */
 export interface Question {
@@ -42,7 +42,7 @@ export async function receiveAnswer(
     const rest = await storeAnswer(begin, coming, question);
     return rest === null ? null : { reply: recordOf(JSON.parse(rest)), isLong: true };
   }
-  const reply = parseObject(new TextDecoder().decode(await joined(begin)));
+  const reply = parseObject(new TextDecoder().decode(joined(begin)));
   return reply && { reply, isLong: false };
 }
 
@@ -67,7 +67,7 @@ export interface Waiting {
 export const rowsIn = ({ isi }: Waiting) => [JSON.parse(isi) as PulledRow | PulledRow[]].flat();
 
 /** So many bills, or one piece of another table. */
-const BILLS_AT_ONCE = 200;
+const BILLS_AT_ONCE = 100;
 
 export function readNext(table: TransactionTable, after: number): Promise<Waiting[]> {
   return query(
@@ -113,7 +113,7 @@ async function storeAnswer(
   // Some rows are read while those before them are stored.
   let storing = Promise.resolve();
   const store = async () => {
-    const piece = await joined(waiting);
+    const piece = joined(waiting);
     waiting = [];
     const [rows] = await Promise.all([reader.read(piece), storing]);
     storing = runBatch(rows.map(rowsStatement));
@@ -173,6 +173,13 @@ const rowsStatement = ([table, rows]: RowsText): BatchStatement => ({
   values: [table, rows],
 });
 
-async function joined(pieces: readonly Piece[]): Promise<Piece> {
-  return new Uint8Array(await new Blob([...pieces]).arrayBuffer());
+/** Blobs would stay in memory until somebody tidies up. */
+function joined(pieces: readonly Piece[]): Piece {
+  const all = new Uint8Array(pieces.reduce((sum, { length }) => sum + length, 0));
+  let end = 0;
+  for (const piece of pieces) {
+    all.set(piece, end);
+    end += piece.length;
+  }
+  return all;
 }

@@ -68,6 +68,14 @@ test('whatever this database refuses, and however much, the rest comes in', asyn
   expect(await query('SELECT id FROM customers')).toEqual([{ id: 'sri' }]);
 });
 
+test('a photo that the owner has replaced on the dashboard gives way to the new one', async () => {
+  await openTestDatabase();
+  const photo = (id: string) => ({ id, item_id: 'kopi', image_url: `/${id}.jpg`, is_primary: 1 });
+  const menu_items = [{ id: 'kopi', name: 'Kopi', base_price: 1 }];
+  for (const id of ['lama', 'baru']) await pull({ menu_items, gambar_menu: [photo(id)] });
+  expect(await query('SELECT id FROM menu_images')).toEqual([{ id: 'baru' }]);
+});
+
 test('drawers that were closed elsewhere and ornaments that are gone go here too', async () => {
   await openTestDatabase();
   await runBatch([

@@ -119,6 +119,20 @@ test('rows that the server can’t store keep nothing else here, however many on
   expect(await listFailedPushRows()).toMatchObject([{ tabel: 'customers' }]);
 });
 
+test('a row that waits alone is given up where the server refuses it and nothing else', async () => {
+  expect(await syncNow(true)).toMatchObject({ success: true });
+  await addCustomer();
+  let isRefused: (record: PushRecord) => boolean = () => true;
+  answerPushes((records) =>
+    records.some(isRefused) ? { status: 400, body: 'Permintaan salah' } : undefined,
+  );
+  for (let run = 0; run < 6; run += 1) expect(await syncNow(true)).toMatchObject({ success: false });
+  expect(await listFailedPushRows()).toEqual([]);
+  isRefused = ({ table }) => table === 'customers';
+  expect(await syncNow(true)).toMatchObject({ success: true });
+  expect(await listFailedPushRows()).toMatchObject([{ tabel: 'customers' }]);
+});
+
 test.each([401, 403, 409, 429])('a refusal that speaks of the tablet (%i) parks no sale', async (status) => {
   await sell();
   let isRefusing = true;

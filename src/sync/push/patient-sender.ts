@@ -36,6 +36,8 @@ export class PatientSender {
   constructor(
     private readonly ask: (records: readonly PushRecord[]) => Promise<PushAnswer>,
     private readonly note: (records: readonly PushRecord[], answer: PushAnswer) => Promise<void>,
+    /** Something that the server has taken before. */
+    private readonly readKnown: () => Promise<readonly PushRecord[]>,
   ) {}
 
   async send(batch: readonly PushRecord[]): Promise<void> {
@@ -52,11 +54,15 @@ export class PatientSender {
     }
   }
 
-  /** Fails for what the server has failed over without getting anything else since. */
+  /** Fails for what the server has failed over if it doesn't take again what it knows: then nothing gets through. */
   async end(): Promise<void> {
     await this.#judgeRefused();
     const [suspect] = this.#suspects;
-    if (suspect) throw suspect.error;
+    if (suspect) {
+      const known = await this.readKnown();
+      if (known.length === 0) throw suspect.error;
+      await this.#deliver(known);
+    }
     if (!this.#hasFailed) failedPushes = 0;
   }
 

@@ -15,7 +15,7 @@ import { pendingMoneyHeaders } from '@/sync/ground/pending-money';
 import { firstSentAt } from './proposals';
 import { GalatServerGagal, PatientSender } from './patient-sender';
 import { PushPlace } from './push-place';
-import { collectPushRecords } from './records';
+import { collectPushRecords, readKnownRecord } from './records';
 import { noteCountedRefusals, paceRefusals } from './refusals';
 import { applyPushResults, type PushAnswer, type PushResultItem } from './results';
 import { batchPushRecords, tablesOf, type PushRecord } from './units';
@@ -78,7 +78,7 @@ export async function pushChanges(
     const all = Math.max(sent, unsent);
     if (all > 0) onProgress?.(SENDING_STEP, progressText(sent, all), sent, sent / all);
   };
-  const sender = new PatientSender((batch) => send(outletId, batch, epoch), note);
+  const sender = new PatientSender((batch) => send(outletId, batch, epoch), note, readKnownRecord);
   const sendPortion = async (portion: readonly PushRecord[]) => {
     for (const batch of batchPushRecords(portion)) await sender.send(batch);
   };

@@ -142,6 +142,15 @@ export async function collectPushRecords(outletId: string, place = new PushPlace
   return allowed;
 }
 
+/** The latest entry of the log that the server has taken: nothing comes of it when it goes once more. */
+export async function readKnownRecord(): Promise<PushRecord[]> {
+  // Whoever has approved something may be unknown there.
+  const entries = await query(
+    'SELECT * FROM audit_log WHERE is_dirty = 0 AND approved_by IS NULL ORDER BY created_at DESC LIMIT 1',
+  );
+  return recordsOf('audit_log', entries);
+}
+
 /** Or nobody else can have changed it. */
 const HAS_NEWS = `NOT EXISTS (SELECT 1 FROM baris_pusat WHERE baris_id = baris.id
   AND ${versionOf('baris')} NOT IN (SELECT value FROM json_each(?)))`;

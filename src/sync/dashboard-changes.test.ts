@@ -5,6 +5,9 @@ import { insertRow } from '@/db/statements';
 import { signInByPin } from '@/services/accounts/sign-in';
 import { createStaff } from '@/services/accounts/staff.service';
 import { createLoyaltyMember } from '@/services/customers/loyalty-members';
+import { reportDateRange } from '@/lib/report-period';
+import { refundRows } from '@/reports/refunds';
+import { localSalesReport } from '@/reports/sales';
 import { deleteKitchen } from '@/services/menu/kitchens';
 import { deletePaymentMethod } from '@/services/menu/master-data.service';
 import { createMenuItem, updateMenuItem } from '@/services/menu/menu.service';
@@ -20,6 +23,7 @@ import type { Row } from '#test/central-server/sync/records';
 import { heldRefusals, settleByHand } from '#test/central-server/sync/reconciliation';
 import { landBeforeNextChange } from '#test/database';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
+import { refund } from '#test/simulation/outside';
 import { listRejectedProposals } from './pull/decisions';
 import { pullFromServer } from './pull/pull.service';
 import { sinkronSedangBerjalan, syncNow } from './sync.service';
@@ -46,6 +50,23 @@ test('an order of before there were receipt codes is called off here too', async
   server.business.sync.records.change('orders', orderId, { status: 'void', void_reason: 'Salah' });
   await sync();
   expect(await query('SELECT status, is_dirty FROM orders')).toEqual([{ status: 'void', is_dirty: 0 }]);
+});
+
+test.each([
+  ['beside its refund', refund],
+  ['alone', () => undefined],
+])('a sale that the server calls refunded, %s, stays in the reports', async (_, refundAtServer) => {
+  const { orderId } = await saveOrder(cashSale(counter, await cartOf(1)));
+  await sync();
+  const { records } = server.business.sync;
+  const sale = records.find('orders', orderId)!.data;
+  refundAtServer(server.business, sale);
+  records.change('orders', orderId, { status: 'refunded' });
+  await sync();
+  const period = { outletId: OUTLET_ID, ...reportDateRange('7d') };
+  expect(await localSalesReport(period)).toMatchObject({ total_revenue: sale.total, total_transactions: 1 });
+  expect(await refundRows(period)).toHaveLength(1);
+  expect(await query('SELECT id FROM refunds WHERE is_dirty = 1')).toEqual([]);
 });
 
 test('tiers that change places keep their members', async () => {

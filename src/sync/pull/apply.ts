@@ -45,7 +45,7 @@ import {
 } from './transaction-parents';
 import { PLAIN_GUARD_TABLES, TRANSACTION_TABLE_SET, type TransactionTable } from './transaction-tables';
 import { discountsLeftBehindStatements, discountsOfKnownLines } from './order-children';
-import { withOrderNumber } from './orders';
+import { keepRefundedSales, withOrderNumber } from './orders';
 import { forgetRefusedPayments } from './refused-payments';
 import { heldAfter, writePlan } from './write-plan';
 
@@ -118,6 +118,7 @@ async function write(facts: PullFacts, plan: PullPlan): Promise<WrittenAnswer> {
 
 /** What all that stands here by now means for money, goods and guests. */
 async function follow({ tables }: PullFacts): Promise<void> {
+  await keepRefundedSales();
   await tellLostDeposits();
   await followPassedDishes(tables);
   await correctNotices();

@@ -1,6 +1,7 @@
-import { query } from '@/db/background';
+import { query, runBatch } from '@/db/background';
 import type { BatchStatement, SqlValue } from '@/db/database';
 import type { PulledColumns } from '@/sync/ground/pulled-columns';
+import refundedOrders from '@/db/migrations/036-refunded-orders.sql?raw';
 import { SETTLED_STATUS_SQL, statusList } from '@/db/order-status';
 import { UNPAID_STATUSES } from '@/lib/order/order-values';
 import { textOf } from '@/lib/parse-object';
@@ -145,4 +146,19 @@ export function calledOffDebtsStatements(
       values: [JSON.stringify(ids)],
     },
   ];
+}
+
+/** What the server calls refunded stays a sale, with a refund of its own: reports would miss it until the next start. */
+export async function keepRefundedSales(): Promise<void> {
+  const orders = await query<{ id: string }>("SELECT id FROM orders WHERE status = 'refunded'");
+  if (orders.length === 0) return;
+  const { splitSqlStatements } = await import('@/db/migrations');
+  await runBatch([
+    ...splitSqlStatements(refundedOrders).map((statement) => ({ statement })),
+    // The server knows of them.
+    {
+      statement: 'UPDATE refunds SET is_dirty = 0 WHERE id IN (SELECT value FROM json_each(?))',
+      values: [JSON.stringify(orders.map(({ id }) => `migrated-${id}`))],
+    },
+  ]);
 }

@@ -73,6 +73,14 @@ test('the lowest dish stays under the finger that has just added it, on a small 
   await page.getByRole('tab', { name: 'Makanan' }).waitFor();
 });
 
+test('three fifths of a phone are the menu, while promotions are announced, too', async () => {
+  const { page } = await openBusiness('', { screen: 'phone' });
+  await openShift(page, '100000');
+  await page.getByRole('region', { name: 'Promo Aktif' }).waitFor();
+  const menu = (await page.locator('[data-gulir]').boundingBox())!;
+  expect(menu.height / SCREENS.phone.height).toBeGreaterThanOrEqual(0.6);
+});
+
 test('a message moves no button that leads to the payment', async () => {
   const { page } = await openBusiness(WITH_DATABASE, { screen: 'phone' });
   await openShift(page, '100000');

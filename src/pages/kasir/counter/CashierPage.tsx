@@ -151,12 +151,13 @@ export function CashierPage() {
           ) : (
             <>
               {settings}
+              {!isShort && <ShiftStrip isPhone />}
               {reminder}
             </>
           )}
         </div>
       ),
-    [isLow, isLying, showsMenu, settings, reminder],
+    [isLow, isLying, isShort, showsMenu, settings, reminder],
   );
   const menu = (
     <div className="flex min-h-0 flex-1 flex-col" inert={isStoring}>
@@ -218,7 +219,7 @@ export function CashierPage() {
         ) : (
           <OpenBillStrip isStoring={isStoring} />
         ))}
-      {!isShort && (showsMenu || !isPhone) && <ShiftStrip isPhone={isPhone} />}
+      {!isLow && <ShiftStrip />}
       {!isLow && reminder}
     </>
   );
@@ -393,11 +394,11 @@ function ShiftLink() {
   );
 }
 
-function ShiftStrip({ isPhone }: { isPhone: boolean }) {
+function ShiftStrip({ isPhone = false }: { isPhone?: boolean }) {
   const shift = useActiveShiftStore((state) => state.activeShift);
   if (!shift) return null;
   return (
-    <div className="flex shrink-0 items-center justify-between gap-2 px-3 pt-1 pb-3 text-label max-tegak:pt-0 max-tegak:pb-1 tegak:px-4 group-data-mencari/kasir:hidden">
+    <div className="flex shrink-0 items-center justify-between gap-2 text-label tegak:px-4 tegak:pt-1 tegak:pb-3 group-data-mencari/kasir:hidden">
       <Link to={pathOf('shiftSummary', shift.id)} className="flex flex-wrap items-baseline gap-x-2">
         <b className="font-tebal">SHIFT {(shift.name ?? 'AKTIF').toUpperCase()}</b>
         <span className="text-tinta-2 max-tegak:text-kecil">

@@ -1,8 +1,34 @@
 import { expect, test } from 'vitest';
-import { placesWithSameLetters } from './dish-picture';
+import { dishPicture } from './dish-picture';
 
-test('letters stand on plates only where no other dish nearby has the same', () => {
-  const far = Array.from('ABCDEFGHIJKL', (letter) => `Sate ${letter}`);
-  const menu = ['Ayam Madu', 'Es Jeruk', 'Ayam Merah', 'Nasi Goreng', 'Mie Goreng', ...far, 'Es Jahe'];
-  expect([...placesWithSameLetters(menu)]).toEqual([0, 2]);
+test('letters on plates tell dishes of a kind apart', () => {
+  const menu = [
+    'Es Jeruk',
+    'Es Jahe',
+    'Ayam Bakar Madu',
+    'Ayam Goreng Madu',
+    'Pudding Karamel',
+    'Paket Keluarga',
+  ];
+  const packages = [
+    'Paket Hemat A',
+    'Paket Hemat B',
+    'Nasi Goreng Ayam Kampung',
+    'Nasi Goreng Udang Kampung',
+  ];
+  const letters = [...menu, ...packages, 'Klepon', 'Q'].map((name) => dishPicture(name).letters);
+  expect(letters).toEqual([
+    'EJe',
+    'EJa',
+    'ABM',
+    'AGM',
+    'PKa',
+    'PKe',
+    'PHA',
+    'PHB',
+    'NAK',
+    'NUK',
+    undefined,
+    'Q',
+  ]);
 });

@@ -43,9 +43,6 @@ const GROUNDS: [RegExp, DishGround][] = [
   [/minum|drink|\bteh\b|\bjus\b|\bes\b|soda|segar/, 'segar'],
 ];
 
-/** So many dishes may be in sight together with one. */
-const NEARBY = 12;
-
 /** What stands for a dish that has no photo. */
 export function dishPicture(name: string, category = ''): DishPicture {
   const plain = name.trim().toLowerCase();
@@ -54,26 +51,15 @@ export function dishPicture(name: string, category = ''): DishPicture {
   const drawn = DRAWN.find(([dish]) => dish.test(plain));
   if (drawn) return { drawing: drawn[1], ground };
   const isDrink = ground === 'kopi' || ground === 'segar';
-  return { drawing: isDrink ? 'gelas' : 'piring', letters: twoLetters(name), ground };
+  return { drawing: isDrink ? 'gelas' : 'piring', letters: threeLetters(name), ground };
 }
 
-/** Places of dishes that have the same letters as one nearby: two plates that read the same tell nobody anything. */
-export function placesWithSameLetters(names: readonly string[]): ReadonlySet<number> {
-  const lastPlaces = new Map<string, number>();
-  const alike = new Set<number>();
-  for (const [place, name] of names.entries()) {
-    const { letters } = dishPicture(name);
-    if (!letters) continue;
-    const last = lastPlaces.get(letters);
-    if (last !== undefined && place - last <= NEARBY) alike.add(last).add(place);
-    lastPlaces.set(letters, place);
-  }
-  return alike;
-}
-
-/** Of the first and the last word, since "Es Jeruk" and "Es Jahe" begin alike; of the only word its first two. */
-function twoLetters(name: string): string {
+/**
+ * Of the first word and the last two, filled up from the last one: dishes of a kind begin alike, and what tells
+ * "Es Jeruk" from "Es Jahe" comes late in their names.
+ */
+function threeLetters(name: string): string {
   const words = name.match(/[\p{L}\p{N}]+/gu) ?? [];
-  const [first = '', last] = [words[0], words.length > 1 ? words.at(-1) : undefined];
-  return (last ? first.slice(0, 1) + last.slice(0, 1) : first.slice(0, 2)).toUpperCase();
+  const firsts = (words.length > 3 ? [words[0]!, ...words.slice(-2)] : words).map((word) => word[0]).join('');
+  return firsts.toUpperCase() + (words.at(-1) ?? '').slice(1, 4 - firsts.length).toLowerCase();
 }

@@ -1,7 +1,6 @@
 import { memo, useEffect, useMemo } from 'react';
 import { QueryView, type Reading } from '@/components/QueryView';
 import { prepareDishDrawings } from '@/components/ui/dish-drawing';
-import { placesWithSameLetters } from '@/components/ui/dish-picture';
 import { useGrowingList } from '@/components/use-growing-list';
 import { useViewport } from '@/components/use-viewport';
 import { matchesMenuSearch } from '@/lib/menu/item-search';
@@ -69,7 +68,6 @@ export const FoundDishes = memo(function FoundDishes({
   const stretches = Array.from({ length: Math.ceil(visible.length / STRETCH) }, (_, index) =>
     visible.slice(index * STRETCH, (index + 1) * STRETCH),
   );
-  const alike = placesWithSameLetters(visible.map(({ name }) => name));
   return (
     <QueryView
       query={sellable}
@@ -93,7 +91,7 @@ export const FoundDishes = memo(function FoundDishes({
                   : undefined
               }
             >
-              {stretch.map((item, place) => (
+              {stretch.map((item) => (
                 <MenuItemCard
                   key={item.id}
                   item={item}
@@ -105,7 +103,6 @@ export const FoundDishes = memo(function FoundDishes({
                   isCompact={isCompact}
                   isNarrow={columns !== undefined}
                   hasPhotos={hasPhotos}
-                  hasOwnLetters={!alike.has(index * STRETCH + place)}
                   onTap={onTap}
                   onLongPress={onLongPress}
                   onMinus={onMinus}

@@ -25,8 +25,6 @@ interface MenuItemCardProps {
   isNarrow: boolean;
   /** Some dishes have photos: then all cards look like theirs. */
   hasPhotos: boolean;
-  /** None of the dishes around it has the same. */
-  hasOwnLetters: boolean;
   onTap: (item: MenuItem) => void;
   onLongPress: (item: MenuItem) => void;
   onMinus: (item: MenuItem) => void;
@@ -51,7 +49,6 @@ export const MenuItemCard = memo(function MenuItemCard({
   isCompact,
   isNarrow,
   hasPhotos,
-  hasOwnLetters,
   onTap,
   onLongPress,
   onMinus,
@@ -154,7 +151,7 @@ export const MenuItemCard = memo(function MenuItemCard({
             />
           ) : (
             <span className={isCompact ? '' : `w-[49cqw] text-center text-[14.7cqw] ${beside.letters}`}>
-              {hasOwnLetters && letters}
+              {letters}
             </span>
           )}
         </span>

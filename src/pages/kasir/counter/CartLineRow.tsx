@@ -113,7 +113,7 @@ function LineActions({
   const most = isOffered ? undefined : line.jumlah_tersimpan;
   const isAutomatic = line.discount !== null && line.discount.source !== 'manual';
   const action =
-    'flex min-h-12 max-w-16 flex-1 flex-col items-center justify-center rounded-tombol text-kecil font-tegas text-tinta-2 active:bg-kertas disabled:opacity-50 [&_svg]:size-5';
+    'flex min-h-12 max-w-16 grow basis-12 flex-col items-center justify-center rounded-tombol text-kecil font-tegas text-tinta-2 last:pr-3 active:bg-kertas disabled:opacity-50 [&_svg]:size-5';
   return (
     <div className="flex flex-col gap-2 px-4 pb-3">
       <div className="-mr-3 flex flex-wrap items-center justify-between gap-1">

@@ -75,12 +75,17 @@ test('beside a drawer that is still open here, no cash is proposed, and some mus
       INSERT INTO shifts (id, outlet_id, user_id, name, opened_at, status)
         SELECT 'lupa', outlets.id, users.id, 'Pagi', '2026-05-01T01:00:00.000Z', 'open' FROM outlets, users
         WHERE role = 'cashier';
+      INSERT INTO orders (id, local_order_number, order_type, outlet_id, shift_id, total, status, created_at)
+        SELECT 'bill-' || value, 'T1-' || value, 'takeaway', outlets.id, 'lupa', 9000, 'open', '2026-05-01T05:00:00.000Z'
+        FROM outlets, json_each('[1, 2, 3, 4, 5, 6, 7, 8]');
       INSERT INTO app_settings (key, value)
         SELECT 'sisa_laci:' || id, '{"jumlah":300000,"nama":"Malam","ditutup":"2026-04-30T15:00:00.000Z"}' FROM outlets;
     `),
   );
   await page.evaluate(() => (location.hash = '/shift/open'));
-  await page.getByText('Laci Kasir Demo masih terbuka di tablet ini sejak 01/05/2026 08.00').waitFor();
+  await page.getByText('8 pesanan belum dibayar').waitFor();
+  const warning = page.getByText('Laci Kasir Demo masih terbuka di tablet ini sejak 01/05/2026 08.00');
+  await expect.poll(() => warning.evaluate(isInSight)).toBe(true);
   const cash = page.getByLabel('Modal Awal (uang di laci)');
   await page.getByRole('button', { name: 'Isi modal awal' }).click();
   expect(await cash.inputValue()).toBe('');

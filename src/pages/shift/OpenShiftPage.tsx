@@ -86,10 +86,11 @@ export function OpenShiftPage() {
         </div>
       }
     >
-      {form.orders.length > 0 && <WaitingOrders form={form} />}
+      {/* Before the bills, whose list may be longer than the screen. */}
       {form.openDrawers.map((drawer) => (
         <OpenDrawerNotice key={drawer.id} drawer={drawer} />
       ))}
+      {form.orders.length > 0 && <WaitingOrders form={form} />}
       <form
         id="buka-shift"
         onSubmit={(event) => {

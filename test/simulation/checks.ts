@@ -2,6 +2,7 @@ import { isTwin, isTwinBill } from '@/sync/bills/line-reasons';
 import { derivedId, familyOf } from '@/lib/derived-id';
 import { groupBy } from '@/lib/group-by';
 import { parseSalesReport } from '@/reports/central-answers';
+import { isUndone } from '@/lib/order/order-values';
 import { textOf } from '@/lib/parse-object';
 import type { Business } from '#test/central-server/business';
 import { REPORTS } from '#test/central-server/reports/answers';
@@ -162,7 +163,7 @@ function strayDishes(
     const order = orders.get(order_id);
     const isLive = !cancelled && order && order.status !== 'cancelled';
     const row = { id: textOf(id), orderId: textOf(order_id), quantity: Number(quantity) };
-    return isLive ? [{ ...row, isPaid: isSettled(order) }] : [];
+    return isLive ? [{ ...row, isPaid: isSettled(order), isUndone: isUndone(order) }] : [];
   });
   const notices = counters
     .flatMap(({ tablet }) =>
@@ -183,17 +184,12 @@ function strayDishes(
       ...counters.flatMap(({ tablet }) => tablet.database.selectValues(RETURNED_LINES)),
     ].map((id) => familyOf(textOf(id))),
   );
-  // Whoever got all of their money back is no longer told of.
-  const isUndone = (id: string) => textOf(orders.get(id)?.refunded_at) !== '';
   return dishes.faults(
     lines,
     ({ name, orders }, family) =>
       orders.some(
         (id) =>
-          decided.has(id) ||
-          isUndone(id) ||
-          hasJoined(id) ||
-          counters.some(({ tablet }) => isListed(tablet.database, id)),
+          decided.has(id) || hasJoined(id) || counters.some(({ tablet }) => isListed(tablet.database, id)),
       ) ||
       disputed.has(family) ||
       notices.includes(name),

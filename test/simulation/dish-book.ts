@@ -19,6 +19,14 @@ export interface Portions {
   quantity: number;
 }
 
+/** Portions as they stand on an order that nobody has called off. */
+export interface StandingPortions extends Portions {
+  orderId: string;
+  isPaid: boolean;
+  /** The guest has got all the money for that order back. */
+  isUndone: boolean;
+}
+
 /** A dish of which there are more portions than people would say, or fewer. */
 export interface WrongDish {
   name: string;
@@ -28,7 +36,7 @@ export interface WrongDish {
   isPaidTwice: boolean;
 }
 
-const NOWHERE = { all: 0, paid: 0, on: [] as string[] };
+const NOWHERE = { all: 0, paid: 0, undone: 0, on: [] as string[] };
 
 /** What was ordered, called off and paid, as anybody would remember who stood beside all tablets. */
 export class DishBook {
@@ -59,15 +67,16 @@ export class DishBook {
 
   /** Dishes of which there is another number than people would say, or that were paid and stand on no paid bill. */
   faults(
-    lines: readonly (Portions & { orderId: string; isPaid: boolean })[],
+    lines: readonly StandingPortions[],
     isExcused: (dish: WrongDish, family: string) => boolean,
   ): string[] {
-    const found = new Map<string, { all: number; paid: number; on: string[] }>();
-    for (const { id, quantity, orderId, isPaid } of lines) {
-      const { all, paid, on } = found.get(familyOf(id)) ?? NOWHERE;
+    const found = new Map<string, typeof NOWHERE>();
+    for (const { id, quantity, orderId, isPaid, isUndone } of lines) {
+      const { all, paid, undone, on } = found.get(familyOf(id)) ?? NOWHERE;
       found.set(familyOf(id), {
         all: all + quantity,
         paid: paid + (isPaid ? quantity : 0),
+        undone: undone + (isUndone ? quantity : 0),
         on: [...on, orderId],
       });
     }
@@ -78,9 +87,11 @@ export class DishBook {
       const dish = { name, orders: [orderId, ...there.on], surplus: there.all - due, isPaidTwice };
       if (isUnsure || isExcused(dish, family)) return [];
       const which = `${name} of ${orderId} (${family})`;
+      // Of a sale that was undone, it doesn't matter whether a dish had been called off before.
+      const isRight = there.all >= due && there.all - there.undone <= due;
       const where = there.on.length > 0 ? `on ${there.on.join(' ')}` : 'nowhere';
       return [
-        ...(there.all === due ? [] : [`${there.all} ${which} stand ${where}, and ${due} were ordered`]),
+        ...(isRight ? [] : [`${there.all} ${which} stand ${where}, and ${due} were ordered`]),
         ...(there.paid >= paid ? [] : [`${paid} ${which} were paid, and ${there.paid} stand on paid bills`]),
       ];
     });

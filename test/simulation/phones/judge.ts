@@ -49,6 +49,7 @@ export async function findFaults(tills: readonly Till[], room: Room): Promise<st
               quantity: Number(data.quantity),
               orderId: textOf(id),
               isPaid: status === 'paid',
+              isUndone: false,
             })),
         ),
       ({ name, orders: on, surplus, isPaidTwice }, family) => {

@@ -137,6 +137,24 @@ test('a portion that was called off here, paid elsewhere and then told by the se
   ]);
 });
 
+test('what was called off and paid all the same isn’t to be made, however often the server tells of it', async () => {
+  const ordered = { ...rice, id: newId(), order_id: 'bayar', created_at: new Date().toISOString() };
+  const from = { local_order_number: 'K2-1', owner_device_id: 'tablet-2', asal_pusat: 0 };
+  await runBatch([
+    insertQuietly('orders', { ...orderOf('bayar', 'open', 0), ...from }),
+    insertQuietly('order_items', { ...ordered, cancelled: 1, cancel_reason: 'Menu habis' }),
+    settingUpsertStatement('kot_cetak_pesanan_tablet', '1'),
+  ]);
+  const pulled = {
+    orders: [{ ...orderOf('bayar', 'paid', 40_000), ...from }, orderOf('nota', 'open', 20_000)],
+    order_items: [ordered, rest],
+  };
+  for (const _ of ['at first', 'again']) {
+    await arrive(pulled);
+    expect(await query("SELECT qty FROM kot_tercetak WHERE order_id = 'bayar'")).toEqual([{ qty: 2 }]);
+  }
+});
+
 async function arrive(pulled: PulledTables): Promise<void> {
   await joinPulledBills(await findPulledBills(pulled), pulled, await loadPulledColumns());
 }

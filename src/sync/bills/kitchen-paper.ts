@@ -123,9 +123,14 @@ export function paperStatements(
     inFamily,
   );
   const marks = marksOf(changes);
-  const families = new Set([...before.keys(), ...now.keys()]);
+  // Where nothing has happened to a dish since, its paper stays as it is: paid bills come more than once.
+  const isChanged = (family: string) => {
+    const [was, is] = [before.get(family) ?? [], now.get(family) ?? []];
+    return lost.has(family) || was.length !== is.length || was.some((portion) => !is.includes(portion));
+  };
+  const families = [...new Set([...before.keys(), ...now.keys()])].filter(isChanged);
   return [
-    ...[...families].flatMap((family) =>
+    ...families.flatMap((family) =>
       dishStatements({
         before: before.get(family) ?? [],
         now: now.get(family) ?? [],

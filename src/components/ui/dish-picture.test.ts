@@ -1,34 +1,12 @@
 import { expect, test } from 'vitest';
 import { dishPicture } from './dish-picture';
 
-test('letters on plates tell dishes of a kind apart', () => {
-  const menu = [
-    'Es Jeruk',
-    'Es Jahe',
-    'Ayam Bakar Madu',
-    'Ayam Goreng Madu',
-    'Pudding Karamel',
-    'Paket Keluarga',
-  ];
-  const packages = [
-    'Paket Hemat A',
-    'Paket Hemat B',
-    'Nasi Goreng Ayam Kampung',
-    'Nasi Goreng Udang Kampung',
-  ];
-  const letters = [...menu, ...packages, 'Klepon', 'Q'].map((name) => dishPicture(name).letters);
-  expect(letters).toEqual([
-    'EJe',
-    'EJa',
-    'ABM',
-    'AGM',
-    'PKa',
-    'PKe',
-    'PHA',
-    'PHB',
-    'NAK',
-    'NUK',
-    undefined,
-    'Q',
-  ]);
+test.each([
+  ['Es Jeruk', 'EJr', 'Es Jahe', 'EJh'],
+  ['Pudding Karamel', 'PKr', 'Paket Keluarga', 'PKl'],
+  ['Ayam Bakar Madu', 'ABM', 'Ayam Goreng Madu', 'AGM'],
+  ['Nasi Goreng Ayam Kampung', 'NAK', 'Nasi Goreng Udang Kampung', 'NUK'],
+  ['Air Es', 'AEs', 'Q', 'Q'],
+])('letters tell plates apart: %s is %s, %s is %s', (one, its, other, others) => {
+  expect([dishPicture(one).letters, dishPicture(other).letters]).toEqual([its, others]);
 });

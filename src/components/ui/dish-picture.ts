@@ -55,11 +55,14 @@ export function dishPicture(name: string, category = ''): DishPicture {
 }
 
 /**
- * Of the first word and the last two, filled up from the last one: dishes of a kind begin alike, and what tells
- * "Es Jeruk" from "Es Jahe" comes late in their names.
+ * Of the first word and the last two: dishes of a kind begin alike, and what tells them apart comes late in their
+ * names. Shorter names are filled up as people shorten words, by consonants: "Cuci Mobil" is CMb, "Cuci Motor" CMt.
  */
 function threeLetters(name: string): string {
   const words = name.match(/[\p{L}\p{N}]+/gu) ?? [];
   const firsts = (words.length > 3 ? [words[0]!, ...words.slice(-2)] : words).map((word) => word[0]).join('');
-  return firsts.toUpperCase() + (words.at(-1) ?? '').slice(1, 4 - firsts.length).toLowerCase();
+  const missing = 3 - firsts.length;
+  const rest = (words.at(-1) ?? '').slice(1).toLowerCase();
+  const consonants = rest.replace(/[aeiou]/g, '');
+  return firsts.toUpperCase() + (consonants.length < missing ? rest : consonants).slice(0, missing);
 }

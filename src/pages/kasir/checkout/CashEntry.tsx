@@ -51,7 +51,7 @@ export function CashEntry({
 }
 
 /** Four stand in one row or, where that is too narrow, two by two. */
-const FOUR = '*:basis-[clamp(21%,(22rem-100%)*99,40%)]';
+const FOUR = '*:basis-[clamp(21%,(24rem-100%)*99,40%)]';
 
 /** What a guest is likely to hand over. Each only fills the field. */
 export function QuickAmounts({

@@ -11,6 +11,7 @@ import { formatRupiah } from '@/lib/money/money';
 import { sharesNamed, splitEvenly, splitRemaining, type SplitPartKind } from '@/lib/money/split-payment';
 import { newId } from '@/lib/uuid';
 import { quickCashAmounts } from '@/lib/order/kasir';
+import { AmountAtFoot } from './AmountAtFoot';
 import { QuickAmounts } from './CashEntry';
 import { PaymentConfirmSheet } from './PaymentConfirmSheet';
 import type { PartWithProof } from '@/services/payment/process-payment';
@@ -144,17 +145,13 @@ export function MixedPaymentSheet({
       onClose={() => (hasTaken ? setLeave({ go: onCancel }) : onCancel())}
       footer={
         received !== null && (
-          <div className="flex items-center gap-4">
-            <p className="shrink-0">
-              <span className="block text-label text-tinta-2">Kembalian</span>
-              <Amount value={Math.max(0, cash - amount)} size="judul" />
-            </p>
-            <Button
-              kind="aksi"
-              className="flex-1"
-              disabled={cash < amount}
-              onClick={() => add('cash', cash, null)}
-            >
+          <div className="grid gap-2 tegak:grid-cols-2">
+            <AmountAtFoot
+              method="cash"
+              cash={{ enough: cash >= amount, change: cash - amount }}
+              due={amount}
+            />
+            <Button kind="aksi" disabled={cash < amount} onClick={() => add('cash', cash, null)}>
               {cash < amount
                 ? 'Uang diterima belum cukup'
                 : amount === left

@@ -72,7 +72,7 @@ export function SyncButton({ compact, withTime, onlyLinked, label, inSentence }:
             {isBusy ? 'Menyinkron…' : isJustSynced ? 'Sudah tersinkron' : idleLabel}
             {withTime && !isBusy && !isJustSynced && (
               <span className="block text-kecil font-biasa text-tinta-2">
-                Terakhir {formatLastSyncTime(status?.lastSyncAt)}
+                {status?.lastSyncAt ? `Terakhir ${formatLastSyncTime(status.lastSyncAt)}` : 'Belum pernah'}
               </span>
             )}
           </span>

@@ -80,7 +80,12 @@ export function OpenShiftPage() {
               Buka Shift
             </Button>
           )}
-          <Button kind="polos" onClick={() => void navigate(pathOf('home'))}>
+          {/* Above a phone's keyboard, the arrow is enough. */}
+          <Button
+            kind="polos"
+            className="max-tegak:ceper:hidden"
+            onClick={() => void navigate(pathOf('home'))}
+          >
             Nanti saja, kembali ke beranda
           </Button>
         </div>

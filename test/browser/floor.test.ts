@@ -106,7 +106,10 @@ test('a dish that was just chosen makes way for the bill of its table only after
     await taken.getByRole('button', { name: 'Resume Order' }).tap();
     return page.getByRole('alertdialog', { name: 'Buka bill ini?' });
   };
-  await (await resume()).getByRole('button', { name: 'Batal' }).tap();
+  const asked = await resume();
+  // With service and tax, as in the cart.
+  expect(await asked.textContent()).toMatch(/Belum disimpan\sRp\s28\.900/);
+  await asked.getByRole('button', { name: 'Batal' }).tap();
   await page.getByRole('alertdialog').getByRole('button', { name: 'Batal' }).tap();
   await page.keyboard.press('Escape');
   await page.getByRole('dialog').waitFor({ state: 'detached' });

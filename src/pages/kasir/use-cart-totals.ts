@@ -13,9 +13,17 @@ export function useCartTariff(): Tariff | null {
 export function useCartTotals(): OrderTotals | null {
   const outlet = useAppStore((state) => state.outlet);
   const cart = useCartStore();
-  const memberDiscount = cart.loyaltyDiscountAmount;
-  return useMemo(
-    () => outlet && cartTotals({ ...cart, memberDiscount }, outlet),
-    [outlet, cart, memberDiscount],
-  );
+  return useMemo(() => totalsNow(cart, outlet), [outlet, cart]);
+}
+
+/** The same, at the moment of the question. */
+export function readCartTotals(): OrderTotals | null {
+  return totalsNow(useCartStore.getState(), useAppStore.getState().outlet);
+}
+
+function totalsNow(
+  cart: ReturnType<typeof useCartStore.getState>,
+  outlet: ReturnType<typeof useAppStore.getState>['outlet'],
+): OrderTotals | null {
+  return outlet && cartTotals({ ...cart, memberDiscount: cart.loyaltyDiscountAmount }, outlet);
 }

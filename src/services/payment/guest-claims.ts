@@ -26,7 +26,9 @@ export const readClaims = (payments: readonly PembayaranTamu[]): Promise<Claim[]
 /** The orders that the payment is for as they are now, the oldest first, and whether all of them are here. */
 export async function readOrdersNow(payment: PembayaranTamu): Promise<Omit<Claim, 'payment'>> {
   const { orders: found, isHere, dishes } = await readWhereMoved(payment.nota);
-  if (isHere && found.every(({ status }) => status === 'cancelled') && (await areCalledOff(dishes))) {
+  const calledOff = await findCalledOff(dishes);
+  const isAllOff = dishes.length > 0 && dishes.every((dish) => calledOff.has(dish));
+  if (isHere && found.every(({ status }) => status === 'cancelled') && isAllOff) {
     return { orders: await readOtherOrders(payment), isHere, isFree: true };
   }
   const isFree = false;
@@ -34,7 +36,12 @@ export async function readOrdersNow(payment: PembayaranTamu): Promise<Omit<Claim
   const orders = found.filter((order) => isNamed(order) || !wasPaidBefore(order, payment));
   const named = orders.filter(isNamed);
   const cost = named.reduce((sum, { total }) => sum + total, 0);
-  if (cost !== guestMoneyOf(payment)) return { orders, isHere, isFree };
+  if (cost !== guestMoneyOf(payment)) {
+    // What was left of it may have been taken for whatever else its guests have paid by QRIS since.
+    const others = calledOff.size > 0 ? await readOtherOrders(payment) : [];
+    const isNews = ({ id }: OrderRow) => !orders.some((order) => order.id === id);
+    return { orders: [...orders, ...(await paidByQris(others.filter(isNews)))], isHere, isFree };
+  }
   // What had left them before the guest paid was never asked for, unless it was paid by QRIS since: that may be hers.
   const others = orders.filter((order) => !isNamed(order));
   return { orders: (await takenByQris(others)).length > 0 ? orders : named, isHere, isFree };
@@ -47,16 +54,22 @@ function wasPaidBefore(order: OrderRow, { unheardUntil }: PembayaranTamu): boole
   return parseStoredTime(time) < parseStoredTime(unheardUntil);
 }
 
-/** Whether portions of each of these families were called off, and didn't only move to where this tablet can't see. */
-async function areCalledOff(dishes: readonly string[]): Promise<boolean> {
+/** Those of these families of which portions were called off, and didn't only move to where this tablet can't see. */
+async function findCalledOff(dishes: readonly string[]): Promise<ReadonlySet<string>> {
   const lines = await query<Pick<Tables['order_items'], 'id' | 'cancelled' | 'cancel_reason'>>(
     `SELECT barang.id, barang.cancelled, barang.cancel_reason FROM json_each(?) AS menu
-     JOIN order_items AS barang ON ${inFamilySql('barang.id', 'menu.value')}`,
+     CROSS JOIN order_items AS barang ON ${inFamilySql('barang.id', 'menu.value')}
+     CROSS JOIN orders ON orders.id = barang.order_id
+     WHERE barang.cancelled = 1 OR orders.status = 'cancelled'`,
     [JSON.stringify(dishes)],
   );
   const off = lines.filter((line) => line.cancelled !== 1 || !isMoveReason(line.cancel_reason ?? ''));
-  const families = new Set(off.map(({ id }) => familyOf(id)));
-  return dishes.length > 0 && dishes.every((dish) => families.has(dish));
+  return new Set(off.map(({ id }) => familyOf(id)));
+}
+
+async function paidByQris(orders: readonly OrderRow[]): Promise<OrderRow[]> {
+  const amounts = await Promise.all(orders.map((order) => takenByQris([order])));
+  return orders.filter((_, index) => amounts[index]!.length > 0);
 }
 
 /** Whatever else the guests of the payment's bill had to pay since, the oldest first. */

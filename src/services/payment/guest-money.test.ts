@@ -37,8 +37,8 @@ interface Ordered {
 }
 
 /** What somebody at the guests' table has ordered, as an order of its own. */
-async function order(portions: number): Promise<Ordered> {
-  useCartStore.setState({ items: await cartOf(portions), orderType: 'takeaway', customerName: 'Ratna' });
+async function order(...portions: number[]): Promise<Ordered> {
+  useCartStore.setState({ items: await cartOf(...portions), orderType: 'takeaway', customerName: 'Ratna' });
   const { orderId: id } = await keepCart();
   useCartStore.getState().clearCart();
   await run("UPDATE orders SET tagihan_tamu_id = 't' WHERE id = ?", [id]);
@@ -354,6 +354,17 @@ test.each<[string, (bill: Ordered) => Promise<unknown>]>([
   // Whoever has taken cash for it all the same has taken too much.
   await take({ ...bill, ...other }, { method: 'cash' });
   expect(await readGuestSurplus(payment.id, [payment])).toBe(bill.total);
+});
+
+test('what guests got back for a refused dish may be in their next order already: people are asked', async () => {
+  const bill = await order(2, 1);
+  const payment = paid(bill.total, [bill]);
+  await refuse(bill.id, 2);
+  const next = await order(1);
+  expect((await readGuestMoney(next.id, [payment]))!.amount).toBe(next.total);
+  await take(next, BY_QRIS);
+  const money = (await readGuestMoney(bill.id, [payment]))!;
+  expect(money).toMatchObject({ amount: bill.total - next.total, counted: { amount: next.total } });
 });
 
 test('whoever has paid in cash, too, is for people to ask about, though more was called off since', async () => {

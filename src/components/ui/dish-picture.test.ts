@@ -1,12 +1,15 @@
 import { expect, test } from 'vitest';
-import { dishPicture } from './dish-picture';
+import { plateLetters } from './dish-picture';
 
-test.each([
-  ['Es Jeruk', 'EJr', 'Es Jahe', 'EJh'],
-  ['Pudding Karamel', 'PKr', 'Paket Keluarga', 'PKl'],
-  ['Ayam Bakar Madu', 'ABM', 'Ayam Goreng Madu', 'AGM'],
-  ['Nasi Goreng Ayam Kampung', 'NAK', 'Nasi Goreng Udang Kampung', 'NUK'],
-  ['Air Es', 'AEs', 'Q', 'Q'],
-])('letters tell plates apart: %s is %s, %s is %s', (one, its, other, others) => {
-  expect([dishPicture(one).letters, dishPicture(other).letters]).toEqual([its, others]);
+test('letters on plates tell the dishes of a menu apart', () => {
+  const menu = [
+    'Pudding Karamel',
+    'Paket Keluarga',
+    'Paket Hemat A',
+    'Cuci Mobil',
+    'Cuci Motor',
+    'Es Jeruk',
+    'Q',
+  ];
+  expect(menu.map(plateLetters(menu))).toEqual(['Pu', 'Ke', 'PA', 'Mb', 'Mt', 'EJ', 'Q']);
 });

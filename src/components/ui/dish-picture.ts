@@ -51,18 +51,56 @@ export function dishPicture(name: string, category = ''): DishPicture {
   const drawn = DRAWN.find(([dish]) => dish.test(plain));
   if (drawn) return { drawing: drawn[1], ground };
   const isDrink = ground === 'kopi' || ground === 'segar';
-  return { drawing: isDrink ? 'gelas' : 'piring', letters: threeLetters(name), ground };
+  return { drawing: isDrink ? 'gelas' : 'piring', letters: initialsOf(name), ground };
 }
 
 /**
- * Of the first word and the last two: dishes of a kind begin alike, and what tells them apart comes late in their
- * names. Shorter names are filled up as people shorten words, by consonants: "Cuci Mobil" is CMb, "Cuci Motor" CMt.
+ * Tells the letters on the plate of each dish of a menu. Those with the same initials have two letters of a word that
+ * tells them apart instead: Pu for "Pudding Karamel", Ke for "Paket Keluarga". Three letters would do it more easily,
+ * but soon spell what nobody wants to read on a plate.
  */
-function threeLetters(name: string): string {
-  const words = name.match(/[\p{L}\p{N}]+/gu) ?? [];
-  const firsts = (words.length > 3 ? [words[0]!, ...words.slice(-2)] : words).map((word) => word[0]).join('');
-  const missing = 3 - firsts.length;
-  const rest = (words.at(-1) ?? '').slice(1).toLowerCase();
-  const consonants = rest.replace(/[aeiou]/g, '');
-  return firsts.toUpperCase() + (consonants.length < missing ? rest : consonants).slice(0, missing);
+export function plateLetters(menu: readonly string[]): (name: string) => string {
+  const alike = new Map<string, string[]>();
+  for (const name of menu) {
+    const initials = initialsOf(name);
+    const others = alike.get(initials);
+    if (others) others.push(name);
+    else alike.set(initials, [name]);
+  }
+  // Few of a long menu are ever in sight.
+  const known = new Map<string, string>();
+  return (name) => {
+    const letters = known.get(name) ?? lettersAmong(name, alike);
+    known.set(name, letters);
+    return letters;
+  };
+}
+
+function lettersAmong(name: string, alike: ReadonlyMap<string, readonly string[]>): string {
+  const initials = initialsOf(name);
+  const others = (alike.get(initials) ?? []).filter((other) => other !== name);
+  if (others.length === 0) return initials;
+  const theirs = new Set(others.flatMap(pairsOf));
+  const own = pairsOf(name).filter((pair) => !theirs.has(pair));
+  return own.find((pair) => !alike.has(pair.toUpperCase())) ?? own[0] ?? initials;
+}
+
+/** Of the first and the last word; of the only word its first two letters. */
+function initialsOf(name: string): string {
+  const words = wordsOf(name);
+  const [first = '', last] = [words[0], words.length > 1 ? words.at(-1) : undefined];
+  return (last ? first.slice(0, 1) + last.slice(0, 1) : first.slice(0, 2)).toUpperCase();
+}
+
+/** Each word's first letter with its second, then with its third. */
+function pairsOf(name: string): string[] {
+  return [1, 2].flatMap((place) =>
+    wordsOf(name)
+      .filter((word) => word[place])
+      .map((word) => word[0]!.toUpperCase() + word[place]!.toLowerCase()),
+  );
+}
+
+function wordsOf(name: string): readonly string[] {
+  return name.match(/[\p{L}\p{N}]+/gu) ?? [];
 }

@@ -1,6 +1,7 @@
 import { memo, useEffect, useMemo } from 'react';
 import { QueryView, type Reading } from '@/components/QueryView';
 import { prepareDishDrawings } from '@/components/ui/dish-drawing';
+import { plateLetters } from '@/components/ui/dish-picture';
 import { useGrowingList } from '@/components/use-growing-list';
 import { useViewport } from '@/components/use-viewport';
 import { matchesMenuSearch } from '@/lib/menu/item-search';
@@ -52,6 +53,7 @@ export const FoundDishes = memo(function FoundDishes({
 }: FoundDishesProps) {
   const { width } = useViewport();
   useEffect(() => void prepareDishDrawings(items.map(({ name }) => name)), [items]);
+  const lettersOf = useMemo(() => plateLetters(items.map(({ name }) => name)), [items]);
   const sought = useMenuSearch((search) => search.sought);
   const search = useMemo(() => {
     const inCategory = category === null ? items : items.filter((item) => item.category_id === category);
@@ -103,6 +105,7 @@ export const FoundDishes = memo(function FoundDishes({
                   isCompact={isCompact}
                   isNarrow={columns !== undefined}
                   hasPhotos={hasPhotos}
+                  plateLetters={lettersOf(item.name)}
                   onTap={onTap}
                   onLongPress={onLongPress}
                   onMinus={onMinus}

@@ -25,6 +25,8 @@ interface MenuItemCardProps {
   isNarrow: boolean;
   /** Some dishes have photos: then all cards look like theirs. */
   hasPhotos: boolean;
+  /** For a plate or glass that shows no dish of its own. */
+  plateLetters: string;
   onTap: (item: MenuItem) => void;
   onLongPress: (item: MenuItem) => void;
   onMinus: (item: MenuItem) => void;
@@ -49,6 +51,7 @@ export const MenuItemCard = memo(function MenuItemCard({
   isCompact,
   isNarrow,
   hasPhotos,
+  plateLetters,
   onTap,
   onLongPress,
   onMinus,
@@ -151,7 +154,7 @@ export const MenuItemCard = memo(function MenuItemCard({
             />
           ) : (
             <span className={isCompact ? '' : `w-[49cqw] text-center text-[14.7cqw] ${beside.letters}`}>
-              {letters}
+              {letters && plateLetters}
             </span>
           )}
         </span>

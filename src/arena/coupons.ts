@@ -144,7 +144,7 @@ async function readFacts(read: Query, orderId: string): Promise<Facts | null> {
   const lines = await read<SoldLine>(
     `SELECT oi.menu_item_id, menu.category_id, oi.quantity, oi.subtotal
      FROM order_items AS oi LEFT JOIN menu_items AS menu ON menu.id = oi.menu_item_id
-     WHERE oi.order_id = ? AND COALESCE(oi.cancelled, 0) = 0`,
+     WHERE oi.order_id = ? AND oi.cancelled = 0`,
     [orderId],
   );
   const [stored] = await read<{ highest: number }>(

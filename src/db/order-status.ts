@@ -14,9 +14,9 @@ export const SETTLED_STATUS_SQL = `status IN ('paid', 'void', 'voided', 'refunde
 export const IS_UNDONE_SALE_SQL = `(status IN ('void', 'voided', 'refunded') OR COALESCE(refunded_at, '') <> '')`;
 
 /** An unpaid order `o` without a dish, an amount or guests who may still order on it is nobody's bill. */
-export const IS_BILL_SQL = `(COALESCE(o.total, 0) > 0 OR COALESCE(o.deposit_amount, 0) > 0
+export const IS_BILL_SQL = `(o.total > 0 OR o.deposit_amount > 0
   OR COALESCE(o.tagihan_tamu_id, '') <> '' OR COALESCE(o.arena_sesi_id, '') <> ''
-  OR EXISTS (SELECT 1 FROM order_items WHERE order_id = o.id AND COALESCE(cancelled, 0) = 0)
+  OR EXISTS (SELECT 1 FROM order_items WHERE order_id = o.id AND cancelled = 0)
   OR EXISTS (SELECT 1 FROM dining_reservations WHERE order_id = o.id AND status = 'seated'))`;
 
 export const DEVICE_ID_SQL = "COALESCE((SELECT value FROM app_settings WHERE key = 'device_id'), '')";
@@ -46,13 +46,13 @@ export const SERVED_AT_SQL = `COALESCE('arena:' || ${GAME_TABLE_SQL}, o.table_id
 /** How many portions of the line `oi` the kitchen has made. A service needs no making. */
 export const MADE_PORTIONS_SQL = `CASE
   WHEN oi.cancelled = 1 THEN 0
-  WHEN COALESCE(oi.status, 'pending') IN ('ready', 'served') OR ${IS_SERVICE_SQL} THEN oi.quantity
-  ELSE MAX(0, MIN(oi.quantity, COALESCE(oi.jumlah_dibuat, 0))) END`;
+  WHEN oi.status IN ('ready', 'served') OR ${IS_SERVICE_SQL} THEN oi.quantity
+  ELSE MAX(0, MIN(oi.quantity, oi.jumlah_dibuat)) END`;
 
 export const DELIVERED_PORTIONS_SQL = `CASE
   WHEN oi.cancelled = 1 THEN 0
   WHEN oi.status = 'served' THEN oi.quantity
-  ELSE MAX(0, MIN(oi.quantity, COALESCE(oi.jumlah_diantar, 0))) END`;
+  ELSE MAX(0, MIN(oi.quantity, oi.jumlah_diantar)) END`;
 
 export const REFUNDED_QTY_SQL = `COALESCE((SELECT SUM(retur.quantity) FROM refund_items AS retur WHERE retur.order_item_id = oi.id), 0)`;
 
@@ -62,10 +62,10 @@ export const CHOSEN_OPTIONS_SQL = `(SELECT GROUP_CONCAT(DISTINCT option_name) FR
 export const BUNDLE_CONTENTS_SQL = `(SELECT GROUP_CONCAT(isi.name || ' ×' || REPLACE(printf('%g', isi.quantity), '.', ','), char(10))
   FROM order_item_components AS isi WHERE isi.order_item_id = oi.id)`;
 
-/** Whether the line `oi` still waits for the kitchen. */
-export const NOT_YET_MADE_SQL = `(COALESCE(oi.cancelled, 0) = 0
-  AND COALESCE(oi.status, 'pending') NOT IN ('ready', 'served')
-  AND COALESCE(oi.jumlah_dibuat, 0) < oi.quantity - ${REFUNDED_QTY_SQL}
+/** Whether the line `oi` still waits for the kitchen. The plus keeps SQLite from looking through all dishes ever sold. */
+export const NOT_YET_MADE_SQL = `(+oi.cancelled = 0
+  AND oi.status NOT IN ('ready', 'served')
+  AND oi.jumlah_dibuat < oi.quantity - ${REFUNDED_QTY_SQL}
   AND NOT ${IS_SERVICE_SQL})`;
 
 /** When the line `oi` of the order `o` was first sent to the kitchen, by the central server's clock. */
@@ -84,7 +84,7 @@ export async function madePortionsByLine(
 ): Promise<Map<string, number>> {
   const rows = await read<{ id: string; porsi: number }>(
     `SELECT oi.id, ${MADE_PORTIONS_SQL} AS porsi FROM order_items AS oi
-     WHERE oi.order_id IN (${marks(orderIds)}) AND COALESCE(oi.cancelled, 0) = 0`,
+     WHERE oi.order_id IN (${marks(orderIds)}) AND oi.cancelled = 0`,
     orderIds,
   );
   return new Map(rows.map(({ id, porsi }) => [id, porsi]));

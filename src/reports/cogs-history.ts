@@ -78,7 +78,7 @@ async function readCostlessLines(query: ReportQuery) {
     (sale) => `SELECT COALESCE(menu.name, oi.name) AS nama, COUNT(*) AS baris,
         SUM((CAST(oi.unit_price AS INTEGER) * CAST(ROUND(oi.quantity * 1000) AS INTEGER) + 500) / 1000) AS omzet
       FROM orders CROSS JOIN order_items AS oi ON oi.order_id = orders.id
-        AND COALESCE(oi.cancelled, 0) = 0 AND ${COGS_SNAPSHOT_SQL} = 0
+        AND oi.cancelled = 0 AND ${COGS_SNAPSHOT_SQL} = 0
       LEFT JOIN menu_items AS menu ON menu.id = oi.menu_item_id
       WHERE ${sale} GROUP BY 1`,
   );

@@ -34,7 +34,7 @@ export async function supplierLedger(
     query<{ name: string }>('SELECT name FROM suppliers WHERE id = ?', [supplierId]),
     query<Movement>(
       `SELECT purchase_date AS date, TRIM('Pembelian ' || COALESCE(invoice_number, '')) AS description,
-         COALESCE(total_amount, 0) AS debit, 0 AS credit
+         total_amount AS debit, 0 AS credit
        FROM purchase_orders AS beli WHERE ${PURCHASED_SQL} AND supplier_id = ? ORDER BY created_at`,
       [from, to, supplierId],
     ),
@@ -60,7 +60,7 @@ export async function supplierLedger(
 }
 
 /** Of a sale that was called off after an instalment, nothing more is owed. */
-const OWED_SQL = `CASE r.status WHEN 'settled' THEN MIN(r.amount, COALESCE(r.paid_amount, 0)) ELSE r.amount END`;
+const OWED_SQL = `CASE r.status WHEN 'settled' THEN MIN(r.amount, r.paid_amount) ELSE r.amount END`;
 
 /** What a customer owed the business: bills on account against instalments. */
 export async function customerLedger(
@@ -101,7 +101,7 @@ export function listLedgerCustomers(
   to: string,
 ): Promise<{ customer_name: string; outstanding: number }[]> {
   return query(
-    `SELECT ${customerNameSql('r')} AS customer_name, SUM(${OWED_SQL} - COALESCE(r.paid_amount, 0)) AS outstanding
+    `SELECT ${customerNameSql('r')} AS customer_name, SUM(${OWED_SQL} - r.paid_amount) AS outstanding
      FROM receivables AS r WHERE ${timeBetweenSql('r.created_at')}
      GROUP BY 1 ORDER BY outstanding DESC, customer_name`,
     [toRangeStartIso(from), toRangeEndIso(to)],

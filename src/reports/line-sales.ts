@@ -3,11 +3,11 @@
  * and needn't be looked up.
  */
 const ORDER_DISCOUNT_SQL = `CASE WHEN orders.discount_amount > 0 OR orders.loyalty_discount_amount > 0 THEN
-  COALESCE(orders.loyalty_discount_amount, 0)
+  orders.loyalty_discount_amount
   + COALESCE((SELECT SUM(potongan.amount) FROM order_discounts AS potongan WHERE potongan.order_id = orders.id
       AND COALESCE(potongan.order_item_id, '') = '' AND potongan.type <> 'discount_item'), 0) ELSE 0 END`;
 
-const LINE_NET_SQL = 'MAX(0, oi.subtotal - COALESCE(oi.discount_amount, 0))';
+const LINE_NET_SQL = 'MAX(0, oi.subtotal - oi.discount_amount)';
 
 /**
  * The sold lines of the orders that the condition finds, each with what is left of it after its share of the order's

@@ -20,10 +20,10 @@ export async function localReturnsReport({ outletId, ...period }: ReportQuery): 
         `SELECT status, COALESCE(NULLIF(TRIM(reason), ''), '(tanpa alasan)') AS reason, COUNT(*) AS cnt,
            SUM(nilai) AS nominal
          FROM (
-           SELECT status, void_reason AS reason, COALESCE(total, 0) - CASE status WHEN 'voided'
-             THEN MIN(MAX(COALESCE(deposit_amount, 0), 0), COALESCE(total, 0)) ELSE 0 END AS nilai
+           SELECT status, void_reason AS reason, total - CASE status WHEN 'voided'
+             THEN MIN(MAX(deposit_amount, 0), total) ELSE 0 END AS nilai
            FROM orders WHERE outlet_id = ?1 AND created_at >= ?2 AND created_at < ?3
-             AND (+status = 'voided' OR +status = 'cancelled' AND COALESCE(total, 0) <> 0)
+             AND (+status = 'voided' OR +status = 'cancelled' AND total <> 0)
            UNION ALL
            SELECT 'refunded', reason, amount FROM refunds
            WHERE outlet_id = ?1 AND refund_at >= ?2 AND refund_at < ?3)

@@ -75,10 +75,9 @@ export async function localOrderRows(query: SalesQuery): Promise<OrderExportRow[
     (sale) => `SELECT orders.id, ${PLACE_SQL}, ${nameOf('users', ORDER_SHIFT_OWNER_SQL)} AS kasir, order_type,
         ${nameOf('dining_tables', 'orders.table_id', 'table_number')} AS meja,
         COALESCE(customer_name, '') AS pelanggan, ${nameOf('price_levels', 'orders.price_level_id')} AS price_level,
-        COALESCE(subtotal, 0) AS subtotal, COALESCE(discount_amount, 0) AS diskon,
-        COALESCE(loyalty_discount_amount, 0) AS diskon_loyalty, COALESCE(service_charge_amount, 0) AS service,
-        COALESCE(tax_amount, 0) AS pajak, COALESCE(rounding_amount, 0) AS pembulatan,
-        COALESCE(delivery_fee, 0) AS ongkir, COALESCE(total, 0) AS total,
+        subtotal, discount_amount AS diskon, loyalty_discount_amount AS diskon_loyalty,
+        service_charge_amount AS service, tax_amount AS pajak, rounding_amount AS pembulatan,
+        delivery_fee AS ongkir, total,
         COALESCE(${revenueExTaxSql('orders')}, 0) AS pendapatan_usaha, COALESCE(payment_method, '') AS metode,
         COALESCE(CASE payment_method WHEN '${SPLIT_METHOD}' THEN (${PARTS_SQL})
           ELSE (SELECT name FROM payment_methods WHERE id = orders.payment_method_id) END, '') AS nama_metode,
@@ -86,7 +85,7 @@ export async function localOrderRows(query: SalesQuery): Promise<OrderExportRow[
         COALESCE(service_charge_rate_snapshot, ?7) AS tarif_service, COALESCE(price_mode_snapshot, ?8) AS mode_harga,
         ${ORDER_COGS_SQL} AS hpp,
         EXISTS (SELECT 1 FROM order_items WHERE order_id = orders.id AND cancelled = 0) AS punya_barang,
-        COALESCE(deposit_amount, 0) AS dp,
+        deposit_amount AS dp,
         COALESCE((SELECT SUM(amount) FROM refunds WHERE order_id = orders.id), 0) AS retur
       FROM orders WHERE ${sale} ${BY_TIME_SQL}`,
     outlet.tax_type,
@@ -102,7 +101,7 @@ export function localOrderItemRows(query: SalesQuery): Promise<ItemExportRow[]> 
     (sale) => `SELECT ${PLACE_SQL}, oi.name AS nama, COALESCE(oi.variant_name, '') AS varian,
         COALESCE(kategori.name, '') AS kategori, COALESCE(menu.merek, '') AS merek, oi.quantity AS qty,
         COALESCE(oi.satuan, '') AS satuan, oi.unit_price AS harga, oi.subtotal,
-        COALESCE(oi.discount_amount, 0) AS diskon, COALESCE(oi.notes, '') AS catatan
+        oi.discount_amount AS diskon, COALESCE(oi.notes, '') AS catatan
       FROM orders CROSS JOIN order_items AS oi ON oi.order_id = orders.id AND oi.cancelled = 0
       LEFT JOIN menu_items AS menu ON menu.id = oi.menu_item_id
       LEFT JOIN menu_categories AS kategori ON kategori.id = menu.category_id

@@ -39,7 +39,7 @@ async function readFigures(query: ReportQuery): Promise<PeriodFigures> {
   const pieces = await readSales<Omit<PeriodFigures, 'avg_order'>>(
     query,
     (sale) => `SELECT ${REVENUE_SUM_SQL} AS revenue, COUNT(*) AS transaction_count, COALESCE(
-        SUM(COALESCE(discount_amount, 0) + COALESCE(loyalty_discount_amount, 0)), 0) AS total_discount
+        SUM(discount_amount + loyalty_discount_amount), 0) AS total_discount
       FROM orders WHERE ${sale}`,
   );
   const revenue = sumOf(pieces, (piece) => piece.revenue);

@@ -35,13 +35,13 @@ export async function localPurchaseReport(from: string, to: string): Promise<Pur
     query<PurchaseReport['bySupplier'][number]>(
       `SELECT beli.supplier_id, ${supplier}, COUNT(*) AS po_count, COALESCE(SUM(beli.total_amount), 0) AS total_amount,
          COALESCE(SUM(beli.paid_amount), 0) AS paid_amount,
-         COALESCE(SUM(beli.total_amount - COALESCE(beli.paid_amount, 0)), 0) AS outstanding
+         COALESCE(SUM(beli.total_amount - beli.paid_amount), 0) AS outstanding
        ${bought} GROUP BY beli.supplier_id ORDER BY total_amount DESC`,
       [from, to],
     ),
     query<PurchaseReport['entries'][number]>(
-      `SELECT beli.id, beli.purchase_date, beli.invoice_number, ${supplier}, COALESCE(beli.total_amount, 0) AS total_amount,
-         COALESCE(beli.paid_amount, 0) AS paid_amount,
+      `SELECT beli.id, beli.purchase_date, beli.invoice_number, ${supplier}, beli.total_amount,
+         beli.paid_amount,
          (SELECT COUNT(*) FROM purchase_order_items WHERE purchase_order_id = beli.id) AS item_count
        ${bought} ORDER BY beli.purchase_date DESC, beli.created_at DESC LIMIT ?`,
       [from, to, LISTED_ENTRIES],

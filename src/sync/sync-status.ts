@@ -19,7 +19,7 @@ export interface SyncStatus {
 // The plus makes SQLite look among the unsent rows, not among all of the outlet.
 const IN_OUTLET = '+outlet_id = ?1';
 /** Orders that the server refuses stand on the list of refused data, with all that belongs to them. */
-const SENT_ORDER = `orders.outlet_id = ?1 AND COALESCE(push_gagal, 0) < ${BATAS_TOLAK}`;
+const SENT_ORDER = `orders.outlet_id = ?1 AND push_gagal < ${BATAS_TOLAK}`;
 // Looked up for the few changed rows; a list of all orders would be long.
 const inSentOrder = (table: string) =>
   `EXISTS (SELECT 1 FROM orders WHERE orders.id = ${table}.order_id AND ${SENT_ORDER})`;

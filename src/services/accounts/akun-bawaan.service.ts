@@ -29,7 +29,7 @@ const EMAIL_OF = Object.fromEntries(AKUN_BAWAAN.map(({ role, email }) => [role, 
 >;
 /** Columns through which a row names the account that made it. */
 const AUTHOR_COLUMNS = ['user_id', 'waiter_id', 'voided_by', 'created_by', 'approved_by', 'used_by'];
-const LOCAL_BUILT_IN_ACCOUNT_SQL = `COALESCE(dikenal_pusat, 0) = 0
+const LOCAL_BUILT_IN_ACCOUNT_SQL = `dikenal_pusat = 0
   AND (role = 'owner' OR LOWER(email) IN (${marks(EMAIL_BAWAAN)}))`;
 
 type User = Tables['users'];
@@ -92,7 +92,7 @@ export async function ambilAlihPemilikBawaan(): Promise<TakeoverOutcome> {
   const owners = await listServerOwners();
   await undoStaleTakeover(owners);
   const builtIn = await getFirst<User>(
-    `SELECT * FROM users WHERE is_active = 1 AND role = 'owner' AND COALESCE(dikenal_pusat, 0) = 0
+    `SELECT * FROM users WHERE is_active = 1 AND role = 'owner' AND dikenal_pusat = 0
        AND LOWER(email) = ?`,
     [EMAIL_OF.owner],
   );
@@ -225,8 +225,7 @@ async function undoStaleTakeover(owners: User[]): Promise<void> {
   if (!takeover || owners.length === 0 || owners.some(({ id }) => id === takeover.ke)) return;
   await runBatch([
     {
-      statement:
-        'UPDATE users SET is_active = 1, updated_at = ? WHERE id = ? AND COALESCE(dikenal_pusat, 0) = 0',
+      statement: 'UPDATE users SET is_active = 1, updated_at = ? WHERE id = ? AND dikenal_pusat = 0',
       values: [nowIso(), takeover.dari],
     },
     deleteSettingStatement(KUNCI_DIAMBIL_ALIH),
@@ -323,7 +322,7 @@ async function deactivateBuiltIn(
 ): Promise<string[]> {
   if (emails.length === 0) return [];
   const candidates = await query<User>(
-    `SELECT * FROM users WHERE is_active = 1 AND COALESCE(dikenal_pusat, 0) = 0
+    `SELECT * FROM users WHERE is_active = 1 AND dikenal_pusat = 0
        AND LOWER(email) IN (${marks(emails)}) AND id IS NOT ?
        AND NOT EXISTS (SELECT 1 FROM shifts WHERE shifts.user_id = users.id AND shifts.status = 'open')`,
     [...emails, exceptId],

@@ -155,9 +155,9 @@ async function readSessionLines(
   type Row = Omit<CafeSessionLine, 'jumlah' | 'nilai'> & Record<'quantity' | 'porsi' | 'neto', number>;
   const rows = await read<Row & { sesi: string }>(
     `SELECT oi.id, oi.order_id, oi.name, oi.variant_name, oi.quantity, ${MADE_PORTIONS_SQL} AS porsi,
-       oi.subtotal - COALESCE(oi.discount_amount, 0) AS neto, o.arena_sesi_id AS sesi
+       oi.subtotal - oi.discount_amount AS neto, o.arena_sesi_id AS sesi
      FROM orders AS o JOIN order_items AS oi ON oi.order_id = o.id
-     WHERE o.arena_sesi_id IN (${marks(sessionIds)}) AND o.${UNPAID_STATUS_SQL} AND COALESCE(oi.cancelled, 0) = 0
+     WHERE o.arena_sesi_id IN (${marks(sessionIds)}) AND o.${UNPAID_STATUS_SQL} AND oi.cancelled = 0
        AND NOT ${IS_RENT_LINE_SQL}
      ORDER BY datetime(${DISPATCHED_SQL}), oi.rowid`,
     sessionIds,

@@ -255,7 +255,7 @@ function asOpened(known: KnownLines, { savedBill }: CheckedCart): KnownLines {
 async function serverCancelledStillLive(orderId: string, { barang }: ServerBill): Promise<boolean> {
   const ids = barang.filter(({ batal }) => batal).map(({ id }) => id);
   const live = await query(
-    `SELECT 1 FROM order_items WHERE order_id = ? AND id IN (${marks(ids)}) AND COALESCE(cancelled, 0) = 0 LIMIT 1`,
+    `SELECT 1 FROM order_items WHERE order_id = ? AND id IN (${marks(ids)}) AND cancelled = 0 LIMIT 1`,
     [orderId, ...ids],
   );
   return live.length > 0;

@@ -21,7 +21,7 @@ const IS_TABLES_OWN_SQL = `o.order_type = 'dine_in' AND meja.is_active = 1
 
 /** Also where an order of this house has taken in theirs, whose dishes keep their family. */
 const IS_FROM_PHONE_SQL = `(COALESCE(o.tagihan_tamu_id, '') <> '' AND EXISTS (
-  SELECT 1 FROM order_items AS oi WHERE oi.order_id = o.id AND COALESCE(oi.cancelled, 0) = 0
+  SELECT 1 FROM order_items AS oi WHERE oi.order_id = o.id AND oi.cancelled = 0
     AND (o.asal_pusat = 1 OR EXISTS (SELECT 1 FROM order_items AS asal JOIN orders AS pesan ON pesan.id = asal.order_id
       WHERE ${inFamilySql('asal.id', familySql('oi.id'))} AND pesan.asal_pusat = 1
         AND pesan.tagihan_tamu_id = o.tagihan_tamu_id))))`;

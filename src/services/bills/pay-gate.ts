@@ -25,7 +25,7 @@ export const payGateQuery = (orderId: string) =>
 export async function readPayGate(orderId: string): Promise<PayGate> {
   const bill = await getFirst<{ outlet_id: string; tagihan_kode: string | null }>(
     `SELECT outlet_id, tagihan_kode FROM orders WHERE id = ? AND ${UNPAID_STATUS_SQL}
-       AND EXISTS (SELECT 1 FROM order_items WHERE order_id = orders.id AND COALESCE(cancelled, 0) = 0)`,
+       AND EXISTS (SELECT 1 FROM order_items WHERE order_id = orders.id AND cancelled = 0)`,
     [orderId],
   );
   if (!bill) return { jenis: 'selesai' };

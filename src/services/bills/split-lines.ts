@@ -8,17 +8,17 @@ export async function bacaBarisPisah(orderId: string, read: Query = query): Prom
     Record<'promo' | 'paket' | 'berpotongan' | 'sewa' | 'bertahap' | 'menunggu', number>;
   const rows = await read<Row>(
     `SELECT oi.id, oi.name, oi.variant_name, oi.quantity, oi.subtotal,
-       COALESCE(oi.discount_amount, 0) AS discount_amount,
+       oi.discount_amount,
        oi.added_by_promo IS NOT NULL AS promo,
        EXISTS (SELECT 1 FROM order_item_components WHERE order_item_id = oi.id) AS paket,
        EXISTS (SELECT 1 FROM order_discounts WHERE order_item_id = oi.id) AS berpotongan,
        ${IS_RENT_LINE_SQL} AS sewa,
-       (COALESCE(oi.status, 'pending') NOT IN ('ready', 'served') AND oi.jumlah_dibuat > 0) AS bertahap,
+       (oi.status NOT IN ('ready', 'served') AND oi.jumlah_dibuat > 0) AS bertahap,
        MIN(MAX(oi.jumlah_dibuat, 0), oi.quantity) AS dibuat,
        MIN(MAX(oi.jumlah_diantar, 0), oi.quantity) AS diantar,
        ${NOT_YET_MADE_SQL} AS menunggu
      FROM order_items AS oi
-     WHERE oi.order_id = ? AND COALESCE(oi.cancelled, 0) = 0 ORDER BY oi.rowid`,
+     WHERE oi.order_id = ? AND oi.cancelled = 0 ORDER BY oi.rowid`,
     [orderId],
   );
   return rows.map((row) => ({

@@ -28,7 +28,7 @@ export interface Payable {
   created_at: string | null;
 }
 
-const OUTSTANDING_SQL = '(COALESCE(po.total_amount, 0) - COALESCE(po.paid_amount, 0))';
+const OUTSTANDING_SQL = '(po.total_amount - po.paid_amount)';
 /** Half a rupiah that a division has left is no debt. */
 const OWED_SQL = `${OUTSTANDING_SQL} > 0.5 AND po.dibatalkan_pada IS NULL`;
 
@@ -45,8 +45,8 @@ export const payableTotalQuery = queryOptions({
 export function listPayables(): Promise<Payable[]> {
   return query(
     `SELECT po.id AS purchase_order_id, po.supplier_id, suppliers.name AS supplier_name,
-       po.invoice_number AS po_number, COALESCE(po.total_amount, 0) AS total,
-       COALESCE(po.paid_amount, 0) AS paid_amount, ${OUTSTANDING_SQL} AS outstanding, po.created_at
+       po.invoice_number AS po_number, po.total_amount AS total,
+       po.paid_amount, ${OUTSTANDING_SQL} AS outstanding, po.created_at
      FROM purchase_orders AS po LEFT JOIN suppliers ON suppliers.id = po.supplier_id
      WHERE ${OWED_SQL} ORDER BY po.purchase_date`,
   );
@@ -119,7 +119,7 @@ export async function recordSupplierPayment(
             created_at: now,
           }),
           {
-            statement: `UPDATE purchase_orders SET paid_amount = COALESCE(paid_amount, 0) + ?, is_dirty = 1
+            statement: `UPDATE purchase_orders SET paid_amount = paid_amount + ?, is_dirty = 1
               WHERE id = ?`,
             values: [amount, purchaseOrderId],
           },

@@ -66,7 +66,7 @@ export function listReceivablePayments(receivableId: string): Promise<Receivable
 /** A debt that is due today isn't late yet. */
 export async function summarizeReceivables(outletId: string, today = todayWib()): Promise<ReceivableSummary> {
   const row = await getFirst<ReceivableSummary>(
-    `SELECT COALESCE(SUM(amount - COALESCE(paid_amount, 0)), 0) AS total_outstanding, COUNT(*) AS count_open,
+    `SELECT COALESCE(SUM(amount - paid_amount), 0) AS total_outstanding, COUNT(*) AS count_open,
        COALESCE(SUM(due_date < ?1), 0) AS count_overdue,
        (SELECT COUNT(*) FROM receivables WHERE outlet_id = ?2 AND status = 'settled') AS count_settled
      FROM receivables WHERE outlet_id = ?2 AND status = 'open'`,
@@ -124,8 +124,8 @@ export async function recordReceivablePayment(
           }),
           // Added where it is stored. A last rupiah that nobody has counts as paid.
           {
-            statement: `UPDATE receivables SET paid_amount = COALESCE(paid_amount, 0) + ?,
-                status = CASE WHEN COALESCE(paid_amount, 0) + ? >= amount - 1 THEN 'settled' ELSE 'open' END,
+            statement: `UPDATE receivables SET paid_amount = paid_amount + ?,
+                status = CASE WHEN paid_amount + ? >= amount - 1 THEN 'settled' ELSE 'open' END,
                 updated_at = ?, is_dirty = 1 WHERE id = ?`,
             values: [amount, amount, serverNowIso(), receivableId],
           },

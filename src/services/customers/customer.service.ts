@@ -63,7 +63,7 @@ export function listCustomers(outletId: string, { nonaktif = false } = {}): Prom
     `SELECT c.id, c.outlet_id, c.name, c.phone, c.address, c.notes, c.member_id, c.is_active,
        COALESCE(bon.sisa, 0) AS sisa_piutang, COALESCE(bon.jumlah, 0) AS bon_terbuka
      FROM customers c LEFT JOIN (
-       SELECT customer_id, SUM(amount - COALESCE(paid_amount, 0)) AS sisa, COUNT(*) AS jumlah
+       SELECT customer_id, SUM(amount - paid_amount) AS sisa, COUNT(*) AS jumlah
        FROM receivables WHERE status = 'open' GROUP BY customer_id
      ) AS bon ON bon.customer_id = c.id
      WHERE c.outlet_id = ? AND c.is_active >= ?

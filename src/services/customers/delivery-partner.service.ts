@@ -114,7 +114,7 @@ export function deliveryPartnerReport(
        COALESCE(SUM(nota.delivery_fee), 0) AS delivery_fee_total,
        COALESCE(mitra.commission_pct, 0) AS commission_pct,
        COALESCE(SUM(nota.total), 0) * COALESCE(mitra.commission_pct, 0) / 100 AS estimated_commission,
-       COALESCE(SUM((SELECT SUM(amount - COALESCE(paid_amount, 0)) FROM receivables
+       COALESCE(SUM((SELECT SUM(amount - paid_amount) FROM receivables
          WHERE order_id = nota.id AND status = 'open')), 0) AS cod_outstanding
      FROM orders AS nota LEFT JOIN delivery_partners AS mitra ON mitra.id = nota.delivery_partner_id
      WHERE nota.outlet_id = ? AND +nota.status = 'paid' AND nota.order_type = 'delivery'
@@ -127,7 +127,7 @@ export function deliveryPartnerReport(
 /** Money that guests have paid and couriers still hold. */
 export async function deliveryPartnerCodTotal(outletId: string): Promise<number> {
   const row = await getFirst<{ total: number | null }>(
-    `SELECT SUM(piutang.amount - COALESCE(piutang.paid_amount, 0)) AS total FROM receivables AS piutang
+    `SELECT SUM(piutang.amount - piutang.paid_amount) AS total FROM receivables AS piutang
      JOIN orders AS nota ON nota.id = piutang.order_id
      WHERE piutang.outlet_id = ? AND piutang.status = 'open'
        AND nota.order_type = 'delivery' AND nota.delivery_partner_id IS NOT NULL`,

@@ -212,7 +212,7 @@ async function clearOutletRows(
 function returnVouchersStatement(steps: readonly ClearStep[], outletId: string): BatchStatement {
   const uses = steps.find(({ table }) => table === 'voucher_usages')!.where;
   return {
-    statement: `UPDATE vouchers SET used_count = MAX(0, COALESCE(used_count, 0) -
+    statement: `UPDATE vouchers SET used_count = MAX(0, used_count -
         (SELECT COUNT(*) FROM voucher_usages WHERE voucher_id = vouchers.id AND ${uses}))
       WHERE id IN (SELECT voucher_id FROM voucher_usages WHERE ${uses})`,
     values: [outletId],

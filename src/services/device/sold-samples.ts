@@ -76,7 +76,7 @@ function readSampleDishes(): Promise<{ all: string[]; sold: string[] }> {
     const sold = await read<{ id: string }>(
       `SELECT value AS id FROM json_each(?) AS menu
        WHERE EXISTS (SELECT 1 FROM reservasi_barang WHERE menu_item_id = menu.value) OR EXISTS (
-         SELECT 1 FROM order_items AS oi WHERE oi.menu_item_id = menu.value AND COALESCE(oi.cancelled, 0) = 0
+         SELECT 1 FROM order_items AS oi WHERE oi.menu_item_id = menu.value AND oi.cancelled = 0
            AND EXISTS (SELECT 1 FROM orders WHERE id = oi.order_id AND ${COUNTS_SQL}))`,
       [JSON.stringify(all)],
     );

@@ -74,7 +74,7 @@ const UNSENT_CHECK_TABLES: readonly TableName[] = [
 /** Everything on this tablet that no server has, whatever the outlet. */
 export function hitungBelumTerkirim(): Promise<UnsentCounts> {
   // The accounts that every tablet starts with are nobody's data.
-  const builtIn = `SELECT id FROM users WHERE COALESCE(dikenal_pusat, 0) = 0
+  const builtIn = `SELECT id FROM users WHERE dikenal_pusat = 0
     AND LOWER(email) IN (SELECT value FROM json_each(?1))`;
   const own: Record<string, string> = {
     users: `is_dirty = 1 AND id NOT IN (${builtIn})`,

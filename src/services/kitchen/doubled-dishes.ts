@@ -30,7 +30,7 @@ export async function withoutDoubled<Line extends { id: string; qty: number; ter
   if (families.size === 0) return lines;
   const portions = await read<Portions>(
     `SELECT oi.id, oi.quantity, ${MADE_PORTIONS_SQL} AS made,
-       IIF(COALESCE(oi.cancelled, 0) = 0 AND (o.${UNPAID_STATUS_SQL} OR (o.status = 'paid' AND o.refunded_at IS NULL)),
+       IIF(oi.cancelled = 0 AND (o.${UNPAID_STATUS_SQL} OR (o.status = 'paid' AND o.refunded_at IS NULL)),
          oi.quantity - ${REFUNDED_QTY_SQL}, 0) AS live
      FROM json_each(?) AS keluarga
      CROSS JOIN order_items AS oi ON ${inFamilySql('oi.id', 'keluarga.value')}

@@ -54,7 +54,7 @@ export async function listIncomingOrders(
      WHERE o.outlet_id = ? AND o.created_at >= ? AND o.status IN (${marks(statuses)})
        AND CASE WHEN COALESCE(o.owner_device_id, '') = '' THEN o.asal_pusat = 1
          ELSE o.owner_device_id <> COALESCE((SELECT value FROM app_settings WHERE key = 'device_id'), '') END
-       AND (o.status = 'paid' OR COALESCE(o.local_order_number, '') NOT LIKE
+       AND (o.status = 'paid' OR o.local_order_number NOT LIKE
          COALESCE((SELECT value FROM app_settings WHERE key = 'device_code'), '') || '-%')
      ORDER BY o.created_at`,
     [outletId, since, ...statuses],

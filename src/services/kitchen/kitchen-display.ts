@@ -20,12 +20,13 @@ import { IS_PAID_SINCE_SQL, paidSince } from './paid-orders';
 /**
  * A dish without a station shows at each of them: it was there before there were stations. So does one whose
  * station is closed, or another outlet's, and one that this tablet's menu doesn't have: nobody here would make it.
+ * The plus keeps SQLite from looking through all dishes ever sold.
  */
 const KITCHEN_ORDERS_SQL = `SELECT o.id AS order_id, o.local_order_number, o.order_type, o.status AS order_status,
     meja.table_number, ${GAME_TABLE_SQL} AS arena_meja,
     ${DISPATCHED_SQL} AS dikirim, ${MADE_PORTIONS_SQL} AS dibuat, ${DELIVERED_PORTIONS_SQL} AS diantar,
     ${IS_ADDITION_SQL} AS tambahan, oi.id, oi.name, oi.variant_name, oi.quantity - ${REFUNDED_QTY_SQL} AS qty, oi.satuan, oi.notes,
-    COALESCE(oi.status, 'pending') AS status, ${IS_DIVIDED_SQL} AS terbagi,
+    oi.status, ${IS_DIVIDED_SQL} AS terbagi,
     ${CHOSEN_OPTIONS_SQL} AS modifiers, ${BUNDLE_CONTENTS_SQL} AS komponen
   FROM orders AS o
   JOIN order_items AS oi ON oi.order_id = o.id
@@ -33,7 +34,7 @@ const KITCHEN_ORDERS_SQL = `SELECT o.id AS order_id, o.local_order_number, o.ord
   LEFT JOIN dining_tables AS meja ON meja.id = o.table_id
   WHERE o.outlet_id = ?1
     AND (o.${UNPAID_STATUS_SQL} OR ${IS_PAID_SINCE_SQL})
-    AND COALESCE(oi.status, 'pending') <> 'served' AND COALESCE(oi.cancelled, 0) = 0
+    AND oi.status <> 'served' AND +oi.cancelled = 0
     AND oi.quantity - ${REFUNDED_QTY_SQL} > 0 AND COALESCE(menu.jenis_item, '') <> 'jasa'
     AND (?3 IS NULL OR menu.kitchen_id = ?3 OR NOT EXISTS (SELECT 1 FROM kitchens AS stasiun
       WHERE stasiun.id = menu.kitchen_id AND stasiun.is_active = 1

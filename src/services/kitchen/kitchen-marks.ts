@@ -40,7 +40,7 @@ export function tandaiSudahDibuat(lineId: string, isServed: boolean): Promise<vo
 export async function markItemsMade(lineId: string, count: number, isServed: boolean): Promise<void> {
   if (!(count > 0)) throw new Error('Jumlah yang sudah jadi harus lebih dari nol.');
   await assertAllExist([lineId]);
-  const made = `MIN(quantity, MAX(COALESCE(jumlah_dibuat, 0), 0) + ?)`;
+  const made = `MIN(quantity, MAX(jumlah_dibuat, 0) + ?)`;
   const isWhole = `(satuan IS NOT NULL OR ${made} >= quantity)`;
   const reached = `CASE WHEN ${isWhole} THEN quantity ELSE ${made} END`;
   const portions = [count, count];
@@ -63,7 +63,7 @@ export async function markItemsMade(lineId: string, count: number, isServed: boo
 /** What is made of the lines is with the guest now. */
 export async function markItemDelivered(...lineIds: string[]): Promise<void> {
   await assertAllExist(lineIds);
-  const made = 'MIN(quantity, MAX(COALESCE(jumlah_dibuat, 0), 0))';
+  const made = 'MIN(quantity, MAX(jumlah_dibuat, 0))';
   const isWhole = `(status = 'ready' OR ${made} >= quantity)`;
   await write(
     lineIds.map((id) =>
@@ -83,7 +83,7 @@ function lineStatement(id: string, changes: string, values: SqlValue[], from?: '
   const done = from === 'pending' ? `('ready', 'served')` : `('served')`;
   return {
     statement: `UPDATE order_items SET ${changes}, is_dirty = 1
-      WHERE id = ? AND COALESCE(cancelled, 0) = 0 AND COALESCE(status, 'pending') NOT IN ${done}`,
+      WHERE id = ? AND cancelled = 0 AND status NOT IN ${done}`,
     values: [...values, id],
   };
 }

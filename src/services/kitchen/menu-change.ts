@@ -92,13 +92,13 @@ export async function loadReplacementMenu() {
   const [items, variants] = await Promise.all([
     query<{ id: string; name: string; base_price: number }>(
       `SELECT id, name, base_price FROM menu_items
-       WHERE COALESCE(is_active, 1) = 1 AND COALESCE(is_available, 1) = 1 AND COALESCE(jenis_item, '') <> 'jasa'
+       WHERE is_active = 1 AND is_available = 1 AND COALESCE(jenis_item, '') <> 'jasa'
          AND NOT EXISTS (SELECT 1 FROM item_modifiers AS tautan JOIN modifiers ON modifiers.id = tautan.modifier_id
            WHERE tautan.item_id = menu_items.id AND (modifiers.is_required = 1 OR modifiers.min_select > 0))
        ORDER BY name LIMIT 500`,
     ),
     query<{ id: string; item_id: string; name: string }>(
-      'SELECT id, item_id, name FROM item_variants WHERE COALESCE(is_active, 1) = 1 ORDER BY name',
+      'SELECT id, item_id, name FROM item_variants WHERE is_active = 1 ORDER BY name',
     ),
   ]);
   return { items, variants };

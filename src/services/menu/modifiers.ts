@@ -137,12 +137,12 @@ async function loadGroups(
 ): Promise<ModifierGroupWithOptions[]> {
   const [groups, options] = await Promise.all([
     query<Omit<ModifierGroupWithOptions, 'options'>>(
-      `SELECT id, name, is_required, COALESCE(min_select, 0) AS min_select, COALESCE(max_select, 1) AS max_select
+      `SELECT id, name, is_required, min_select, max_select
        FROM modifiers WHERE is_active = 1 AND id IN (${which}) ORDER BY name, id`,
       values,
     ),
     query<ModifierGroupWithOptions['options'][number]>(
-      `SELECT id, modifier_id, name, COALESCE(price, 0) AS price FROM modifier_options
+      `SELECT id, modifier_id, name, price FROM modifier_options
        WHERE is_active = 1 AND modifier_id IN (${which}) ORDER BY sort_order, name`,
       values,
     ),

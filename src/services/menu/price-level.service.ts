@@ -57,7 +57,7 @@ export async function listPriceLevels(
   read: Query = query,
 ): Promise<PriceLevelRow[]> {
   return read(
-    `SELECT * FROM price_levels WHERE (outlet_id = ? OR outlet_id IS NULL) AND COALESCE(is_active, 1) = 1
+    `SELECT * FROM price_levels WHERE (outlet_id = ? OR outlet_id IS NULL) AND is_active = 1
      ORDER BY sort_order, name`,
     [await resolveOutletId(outletId, read)],
   );

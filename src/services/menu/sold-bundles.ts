@@ -37,7 +37,7 @@ export async function expandOrderLinesForStock(
   const [lines, contents] = await Promise.all([
     read<{ id: string; menu_item_id: string | null; variant_id: string | null; quantity: number }>(
       `SELECT id, menu_item_id, variant_id, quantity FROM order_items
-       WHERE order_id = ? AND COALESCE(cancelled, 0) = 0 ORDER BY rowid`,
+       WHERE order_id = ? AND cancelled = 0 ORDER BY rowid`,
       [orderId],
     ),
     loadOrderBundleContents(orderId, read),

@@ -98,10 +98,10 @@ async function findStillDebt(
 ): Promise<SettledBill['bon']> {
   const debt = await getFirst<{ number: string; amount: number }>(
     `SELECT local_order_number AS number,
-       COALESCE(bon.amount - COALESCE(bon.paid_amount, 0), total - COALESCE(deposit_amount, 0)) AS amount
+       COALESCE(bon.amount - bon.paid_amount, total - deposit_amount) AS amount
      FROM orders LEFT JOIN receivables AS bon ON bon.order_id = orders.id
      WHERE orders.id IN (${marks(orderIds)}) AND orders.status = 'paid' AND payment_method = 'credit'
-       AND bon.status IS NOT 'settled' AND NOT (orders.is_dirty = 1 AND COALESCE(push_gagal, 0) >= ${BATAS_TOLAK})`,
+       AND bon.status IS NOT 'settled' AND NOT (orders.is_dirty = 1 AND push_gagal >= ${BATAS_TOLAK})`,
     orderIds,
   );
   if (!debt) return undefined;

@@ -76,7 +76,7 @@ async function paidByQris(orders: readonly OrderRow[]): Promise<OrderRow[]> {
 async function readOtherOrders(payment: PembayaranTamu): Promise<OrderRow[]> {
   const orders = await query<OrderRow>(
     `SELECT * FROM orders WHERE (id IN (${marks(payment.nota)}) OR tagihan_tamu_id = ?) AND status <> 'cancelled'
-       AND EXISTS (SELECT 1 FROM order_items WHERE order_id = orders.id AND COALESCE(cancelled, 0) = 0)
+       AND EXISTS (SELECT 1 FROM order_items WHERE order_id = orders.id AND cancelled = 0)
      ORDER BY created_at, id`,
     [...payment.nota, payment.tagihan_tamu_id],
   );
@@ -100,7 +100,7 @@ async function readWhereMoved(
     `SELECT * FROM orders WHERE id IN (
        SELECT barang.order_id FROM json_each(?) AS menu
        JOIN order_items AS barang ON ${inFamilySql('barang.id', 'menu.value')}
-       WHERE COALESCE(barang.cancelled, 0) = 0)
+       WHERE barang.cancelled = 0)
      ORDER BY created_at, id`,
     [JSON.stringify(dishes)],
   );
@@ -118,7 +118,7 @@ export async function findShared(
   const rows = await query<{ order_id: string; id: string; origin: string }>(
     `SELECT baris.order_id, asal.id, asal.order_id AS origin FROM order_items AS baris
      JOIN order_items AS asal ON ${inFamilySql('asal.id', familySql('baris.id'))}
-     WHERE baris.order_id IN (${marks(orders)}) AND COALESCE(baris.cancelled, 0) = 0`,
+     WHERE baris.order_id IN (${marks(orders)}) AND baris.cancelled = 0`,
     orders.map(({ id }) => id),
   );
   const joined = new Set(

@@ -127,7 +127,7 @@ export async function readGuestSurplus(id: string, listed: readonly PembayaranTa
 /** What the money is to be entered for, too. */
 async function leftOnAccount(orders: readonly OrderRow[]): Promise<number> {
   const found = await getFirst<{ amount: number }>(
-    `SELECT COALESCE(SUM(amount - COALESCE(paid_amount, 0)), 0) AS amount FROM receivables
+    `SELECT COALESCE(SUM(amount - paid_amount), 0) AS amount FROM receivables
      WHERE status = 'open' AND order_id IN (${marks(orders)})`,
     orders.map(({ id }) => id),
   );

@@ -37,7 +37,7 @@ export async function loadReceiptData(orderId: string): Promise<ReceiptData | nu
       [orderId],
     ),
     query<Tables['order_items']>(
-      'SELECT * FROM order_items WHERE order_id = ? AND COALESCE(cancelled, 0) = 0 ORDER BY rowid',
+      'SELECT * FROM order_items WHERE order_id = ? AND cancelled = 0 ORDER BY rowid',
       [orderId],
     ),
     loadOrderBundleContents(orderId),

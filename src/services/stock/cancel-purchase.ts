@@ -23,7 +23,7 @@ export const PESAN_PEMBELIAN_SUDAH_DIKIRIM =
 
 /** A run that begins to collect the purchase between the checks and the change stops the change. */
 const PURCHASE_UNSENT_GUARD_SQL = `EXISTS (SELECT 1 FROM purchase_orders WHERE id = ? AND synced_at IS NULL
-  AND COALESCE(pernah_dikirim, 0) = 0 AND dibatalkan_pada IS NULL)`;
+  AND pernah_dikirim = 0 AND dibatalkan_pada IS NULL)`;
 const PAID = 'SELECT 1 FROM supplier_payments WHERE purchase_order_id = ?';
 
 const MIN_REASON = 3;

@@ -4,7 +4,7 @@ export const parentWasMissing = (column: string) =>
 
 /** The server knows the output and every ingredient of the production. */
 export const materialsKnownSql = (production: string) => `NOT EXISTS (
-  SELECT 1 FROM inventory_materials AS bahan WHERE COALESCE(bahan.dikenal_pusat, 0) = 0
+  SELECT 1 FROM inventory_materials AS bahan WHERE bahan.dikenal_pusat = 0
     AND (bahan.id = ${production}.output_material_id OR bahan.id IN (
       SELECT material_id FROM production_items WHERE production_id = ${production}.id)))`;
 

@@ -241,7 +241,7 @@ async function filterBarangLines(read: Query, lines: readonly StockItemLine[]): 
 
 function soldLines(orderId: string): Promise<{ item_id: string; quantity: number }[]> {
   return query(
-    'SELECT menu_item_id AS item_id, quantity FROM order_items WHERE order_id = ? AND COALESCE(cancelled, 0) = 0',
+    'SELECT menu_item_id AS item_id, quantity FROM order_items WHERE order_id = ? AND cancelled = 0',
     [orderId],
   );
 }

@@ -112,7 +112,7 @@ export async function getBatchSyncStatus(id: string, read: Query = query): Promi
       [id],
     ),
     read<{ name: string }>(
-      `SELECT name FROM inventory_materials AS bahan WHERE COALESCE(dikenal_pusat, 0) = 0 AND (
+      `SELECT name FROM inventory_materials AS bahan WHERE dikenal_pusat = 0 AND (
          id IN (SELECT material_id FROM production_items WHERE production_id = ?1)
          OR id = (SELECT output_material_id FROM productions WHERE id = ?1)) ORDER BY name`,
       [id],

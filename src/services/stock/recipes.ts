@@ -150,7 +150,7 @@ export async function computeModifierRecipeNeeds(
     `SELECT oi.id, resep.material_id, resep.quantity AS per_unit, oi.quantity FROM order_items AS oi
      JOIN order_item_modifiers AS pilihan ON pilihan.order_item_id = oi.id
      JOIN resep_tambahan AS resep ON resep.modifier_option_id = pilihan.option_id AND resep.quantity > 0
-     WHERE oi.order_id = ? AND COALESCE(oi.cancelled, 0) = 0 ORDER BY resep.material_id`,
+     WHERE oi.order_id = ? AND oi.cancelled = 0 ORDER BY resep.material_id`,
     [orderId],
   );
   return sumNeeds(

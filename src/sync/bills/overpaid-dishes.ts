@@ -94,7 +94,7 @@ function readReturned(families: readonly string[]): Promise<Returned[]> {
   return query(
     `SELECT family, orderId, SUM(quantity) AS quantity FROM (
        SELECT keluarga.value AS family, oi.order_id AS orderId,
-         IIF(nota.isUndone AND COALESCE(oi.cancelled, 0) = 0, oi.quantity, ${REFUNDED_QTY_SQL}) AS quantity
+         IIF(nota.isUndone AND oi.cancelled = 0, oi.quantity, ${REFUNDED_QTY_SQL}) AS quantity
        FROM json_each(?) AS keluarga
        CROSS JOIN order_items AS oi ON ${inFamilySql('oi.id', 'keluarga.value')}
        CROSS JOIN (SELECT id, ${IS_UNDONE_SALE_SQL} AS isUndone FROM orders) AS nota ON nota.id = oi.order_id)

@@ -66,11 +66,11 @@ async function findMissing(read: Query): Promise<DepositTrouble[]> {
     other: string | null;
   }>(
     `SELECT o.id, o.local_order_number AS number, pesan.customer_name AS name, pesan.dp_nasib AS fate,
-       MIN(o.deposit_amount - COALESCE(o.dp_saldo, 0), o.total) AS amount,
+       MIN(o.deposit_amount - o.dp_saldo, o.total) AS amount,
        (SELECT local_order_number FROM orders WHERE id = ${DEPOSIT_CARRIER_SQL}) AS other
      FROM dining_reservations AS pesan CROSS JOIN orders AS o ON o.reservation_id = pesan.id
      WHERE pesan.reservation_date BETWEEN ? AND ? AND o.status IN ('paid', 'refunded')
-       AND o.deposit_amount > COALESCE(o.dp_saldo, 0) AND ${HELD_HERE_SQL}
+       AND o.deposit_amount > o.dp_saldo AND ${HELD_HERE_SQL}
        AND (pesan.dp_nasib IS NOT NULL OR ${DEPOSIT_CARRIER_SQL} IS NOT o.id) AND ${isNotTold('o.id')}`,
     lately(),
   );

@@ -51,7 +51,7 @@ export async function countPendingPayments(outletId: string, until?: string): Pr
       `SELECT COUNT(*) AS jumlah, MIN(pada) AS sejak FROM (
          SELECT COALESCE(updated_at, created_at) AS pada FROM orders
          WHERE is_dirty = 1 AND outlet_id = ?1 AND ${SETTLED_STATUS_SQL}
-           AND COALESCE(push_gagal, 0) < ${BATAS_TOLAK}
+           AND push_gagal < ${BATAS_TOLAK}
          UNION ALL
          SELECT retur.refund_at FROM refunds AS retur
          WHERE retur.is_dirty = 1 AND retur.outlet_id = ?1 AND NOT ${isGivenUp('refunds', 'retur')}

@@ -142,7 +142,7 @@ export const UNSENT_PARTIAL_REFUND = `EXISTS (SELECT 1 FROM refunds AS retur
   WHERE retur.order_id = receivables.order_id AND retur.jenis = 'sebagian' AND retur.is_dirty = 1
     AND NOT ${isGivenUp('refunds', 'retur')} AND NOT ${isOfGivenUpOrder('retur')})`;
 const UNSENT_VISIT = `(EXISTS (SELECT 1 FROM orders WHERE loyalty_member_id = loyalty_members.id
-    AND is_dirty = 1 AND COALESCE(push_gagal, 0) < ${BATAS_TOLAK})
+    AND is_dirty = 1 AND push_gagal < ${BATAS_TOLAK})
   OR EXISTS (SELECT 1 FROM loyalty_point_logs AS catatan WHERE member_id = loyalty_members.id
     AND is_dirty = 1 AND NOT ${isGivenUp('loyalty_point_logs', 'catatan')}
     AND NOT ${isOfGivenUpOrder('catatan')}))`;

@@ -69,7 +69,7 @@ export async function accountStatements(
  */
 const closeRefusedAccounts: BatchStatement = {
   statement: `UPDATE users SET is_active = 0, email = NULL
-    WHERE is_active = 1 AND role <> 'owner' AND ${ifClean('users')} AND COALESCE(dikenal_pusat, 0) = 0
+    WHERE is_active = 1 AND role <> 'owner' AND ${ifClean('users')} AND dikenal_pusat = 0
       AND id IN (SELECT baris_id FROM usulan_tertunda WHERE tabel = 'users' AND status = 'ditolak')`,
 };
 

@@ -27,7 +27,7 @@ const OWN_LABELS: Readonly<Record<string, string>> = {
   inventory_materials: 'Bahan baku',
 };
 
-const isOrder = `COALESCE(push_gagal, 0) >= ${BATAS_TOLAK}`;
+const isOrder = `push_gagal >= ${BATAS_TOLAK}`;
 
 /** Rows that the owner settles on the dashboard, with what makes one held here. */
 const RECONCILED: Readonly<Record<string, { held: string; versionsSince: number }>> = {
@@ -103,7 +103,7 @@ function settle(
   const reason = `${DECIDED_BY_OWNER}${note ? `: ${note}` : ''}`.slice(0, 300);
   const detail = JSON.stringify({ tabel: table, kode: kode ?? null, catatan: note || null, versi: version });
   const isHeld = `id = ? AND is_dirty = 1 AND ${held}`;
-  const isDecided = `${isHeld} AND COALESCE(versi_lokal, 0) = ?`;
+  const isDecided = `${isHeld} AND versi_lokal = ?`;
   const decided: SqlValue[] = [id, version + versionsSince];
   const marker = `keputusan_tertahan_kirim_ulang:${table}:${id}`;
   const isNews = 'EXISTS (SELECT 1 FROM app_settings WHERE key = ? AND updated_at = ?)';

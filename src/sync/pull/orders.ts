@@ -64,7 +64,7 @@ export async function findPulledOrdersToSkip(orders: readonly PulledRow[]): Prom
  */
 export function resendStatements({ disputed }: SkippedOrders): BatchStatement[] {
   return disputed.map((id) => ({
-    statement: `UPDATE orders SET is_dirty = 1, push_gagal = COALESCE(push_gagal, 0) + 1, push_alasan = ?,
+    statement: `UPDATE orders SET is_dirty = 1, push_gagal = push_gagal + 1, push_alasan = ?,
         updated_at = IIF(status IN ${CALLED_OFF_SQL}, ?, updated_at)
       WHERE id = ? AND ${ifClean('orders')} AND ${SETTLED_STATUS_SQL}`,
     values: [PESAN_BEDA_BAYAR, serverNowIso(), id],
@@ -139,7 +139,7 @@ export function calledOffDebtsStatements(
   if (ids.length === 0) return [];
   return [
     {
-      statement: `DELETE FROM receivables WHERE COALESCE(paid_amount, 0) = 0
+      statement: `DELETE FROM receivables WHERE paid_amount = 0
         AND order_id IN (SELECT value FROM json_each(?))
         AND EXISTS (SELECT 1 FROM orders WHERE id = receivables.order_id
           AND (status IN ${CALLED_OFF_SQL} OR COALESCE(refunded_at, '') <> ''))`,

@@ -33,9 +33,9 @@ export function decidedPaymentStatement(isDecided: string, values: readonly SqlV
       ${paymentRowsCte(isDecided)}
       SELECT '${DECIDED_PAYMENT_KEY}' || id, json_object('code', struk_kode, 'shiftId', shift_id, 'cash',
         IIF(status = 'paid', (SELECT COALESCE(SUM(nilai - dp), 0) FROM bn_bayar WHERE metode = 'cash')
-          + IIF(payment_method = 'cash', COALESCE(tip_amount, 0), 0), 0),
+          + IIF(payment_method = 'cash', tip_amount, 0), 0),
         'cashless', json((SELECT json_group_array(json_object('method', metode, 'amount', nilai))
-          FROM (SELECT metode, SUM(nilai - dp) + IIF(payment_method = metode, COALESCE(tip_amount, 0), 0) AS nilai
+          FROM (SELECT metode, SUM(nilai - dp) + IIF(payment_method = metode, tip_amount, 0) AS nilai
             FROM bn_bayar WHERE orders.status = 'paid' AND metode NOT IN ('cash', 'credit') GROUP BY metode))),
         'dishes', json((SELECT json_group_array(json_object('id', id, 'name', name, 'quantity', quantity))
           FROM order_items WHERE order_id = orders.id AND orders.status = 'paid' AND cancelled = 0
@@ -92,7 +92,7 @@ async function readReplacedPayments(read: Query): Promise<RefusedPayment[]> {
     `SELECT key, nota.id AS orderId, nota.local_order_number AS number, value ->> 'code' AS code,
        value ->> 'shiftId' AS shiftId, (SELECT id FROM orders WHERE struk_kode = value ->> 'code') AS saleId,
        value ->> 'cash' AS cash, value ->> 'cashless' AS cashless,
-       COALESCE(SUM(refunds.amount + COALESCE(refunds.tip_amount, 0)), 0) AS givenBack,
+       COALESCE(SUM(refunds.amount + refunds.tip_amount), 0) AS givenBack,
        MIN(value ->> 'cash', COALESCE(SUM(keluar.amount), 0)) AS cashBack, MAX(keluar.created_by) AS refundedBy,
        IIF(COUNT(refunds.id) = 0, value -> 'dishes', NULL) AS dishes,
        NULLIF(nota.customer_name, '') AS guest, users.name AS drawer, shifts.status = 'open' AS isOpen
@@ -177,7 +177,7 @@ function removalStatements(orderId: string): BatchStatement[] {
     },
     ...OF_PAYMENT.map((table) => ({
       // Whoever has paid some of a debt is to see that money again.
-      statement: `DELETE FROM ${table} WHERE ${unsent} ${table === 'receivables' ? 'AND COALESCE(paid_amount, 0) = 0' : ''}`,
+      statement: `DELETE FROM ${table} WHERE ${unsent} ${table === 'receivables' ? 'AND paid_amount = 0' : ''}`,
       values: [orderId],
     })),
   ];

@@ -30,7 +30,7 @@ export function applyPushConflict(
     return [
       {
         statement: `UPDATE orders SET server_order_number = ?, synced_at = ?,
-            is_dirty = CASE WHEN COALESCE(versi_lokal, 0) = ? THEN 0 ELSE is_dirty END
+            is_dirty = CASE WHEN versi_lokal = ? THEN 0 ELSE is_dirty END
           WHERE id = ?`,
         values: [number, nowIso(), version, id],
       },
@@ -56,7 +56,7 @@ export function applyPushConflict(
     ...(told ? [contentStatement(toldAnew(told, data, theirs, parts), version)] : []),
     {
       statement: `UPDATE ${table} SET ${known.map((column) => `${column} = ?, `).join('')}is_dirty = ${isNews ? 1 : 0}, synced_at = ?
-        WHERE ${key} = ? AND COALESCE(versi_lokal, 0) = ?`,
+        WHERE ${key} = ? AND versi_lokal = ?`,
       values: [
         ...known.map((column) => storedValueOf(table, column, written[column])),
         nowIso(),

@@ -104,7 +104,7 @@ export async function pushChanges(
 async function countUnsentOrders(outletId: string): Promise<number> {
   const found = await getFirst<{ jumlah: number }>(
     `SELECT COUNT(*) AS jumlah FROM orders
-     WHERE is_dirty = 1 AND outlet_id = ? AND COALESCE(push_gagal, 0) < ${BATAS_TOLAK}`,
+     WHERE is_dirty = 1 AND outlet_id = ? AND push_gagal < ${BATAS_TOLAK}`,
     [outletId],
   );
   return found?.jumlah ?? 0;

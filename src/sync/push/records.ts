@@ -52,7 +52,7 @@ export async function collectPushRecords(outletId: string, place = new PushPlace
   );
   const orders = await own(
     'orders',
-    `baris.outlet_id = ? AND COALESCE(baris.push_gagal, 0) < ${BATAS_TOLAK}`,
+    `baris.outlet_id = ? AND baris.push_gagal < ${BATAS_TOLAK}`,
     ofOutlet,
     ORDERS_AT_ONCE,
   );
@@ -158,9 +158,9 @@ const HAS_NEWS = `NOT EXISTS (SELECT 1 FROM baris_pusat WHERE baris_id = baris.i
 /** The reversal of a production is the server's; purchases, opening stock and productions wait for their parents. */
 const MOVES_BY_ITSELF = `baris.type <> 'production_void'
   AND NOT EXISTS (SELECT 1 FROM purchase_orders AS beli WHERE beli.id = baris.purchase_order_id
-    AND COALESCE(beli.pernah_dikirim, 0) = 0 AND beli.synced_at IS NULL)
+    AND beli.pernah_dikirim = 0 AND beli.synced_at IS NULL)
   AND NOT (baris.type = 'adjustment' AND COALESCE(baris.notes, '') = 'Stok awal' AND EXISTS (
-    SELECT 1 FROM inventory_materials WHERE id = baris.material_id AND COALESCE(dikenal_pusat, 0) = 0))
+    SELECT 1 FROM inventory_materials WHERE id = baris.material_id AND dikenal_pusat = 0))
   AND NOT (COALESCE(baris.reference_type, '') = 'production' AND EXISTS (
     SELECT 1 FROM productions WHERE id = baris.reference_id AND is_dirty = 1))`;
 
@@ -231,7 +231,7 @@ async function forgetMissingParents(): Promise<void> {
 async function markPurchasesSent(): Promise<void> {
   await runBatch([
     {
-      statement: `UPDATE purchase_orders SET pernah_dikirim = 1 WHERE COALESCE(pernah_dikirim, 0) = 0
+      statement: `UPDATE purchase_orders SET pernah_dikirim = 1 WHERE pernah_dikirim = 0
         AND (is_dirty = 1 OR id IN (SELECT purchase_order_id FROM stock_mutations WHERE is_dirty = 1))`,
     },
   ]);
@@ -241,7 +241,7 @@ async function markPurchasesSent(): Promise<void> {
 async function withoutOrdersInChange(records: PushRecord[]): Promise<PushRecord[]> {
   const orders = records.filter(({ table }) => table === 'orders');
   const now = await query<{ id: string; versi: number }>(
-    `SELECT id, COALESCE(versi_lokal, 0) AS versi FROM orders
+    `SELECT id, versi_lokal AS versi FROM orders
      WHERE id IN (SELECT value FROM json_each(?))`,
     [JSON.stringify(orders.map(({ data }) => data.id))],
   );

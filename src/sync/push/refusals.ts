@@ -84,7 +84,7 @@ export function forgetRejectionStatement(table: string, rowId: string): BatchSta
 /** One update, so that the order's version rises by one: the owner's decisions rely on it. */
 export function orderRejectionStatement(orderId: string, reason: string, atOnce: boolean): BatchStatement {
   return {
-    statement: `UPDATE orders SET push_gagal = MAX(COALESCE(push_gagal, 0) + ${step}, ?), push_alasan = ?
+    statement: `UPDATE orders SET push_gagal = MAX(push_gagal + ${step}, ?), push_alasan = ?
       WHERE id = ?`,
     values: [atOnce ? BATAS_TOLAK : 0, reason.slice(0, LONGEST_REASON), orderId],
   };
@@ -94,7 +94,7 @@ export function orderRejectionStatement(orderId: string, reason: string, atOnce:
 export function staleOrderStatement(orderId: string, version: number, reason: string): BatchStatement {
   return {
     statement: `UPDATE orders SET push_alasan = ?,
-        is_dirty = CASE WHEN COALESCE(versi_lokal, 0) = ? THEN 0 ELSE is_dirty END
+        is_dirty = CASE WHEN versi_lokal = ? THEN 0 ELSE is_dirty END
       WHERE id = ?`,
     values: [reason.slice(0, LONGEST_REASON), version, orderId],
   };
@@ -117,7 +117,7 @@ export function rejectionLogStatement(table: string, rowId: string, reason: stri
 export function listFailedPushOrders(outletId: string): Promise<FailedOrder[]> {
   return query(
     `SELECT id, local_order_number AS nomor, customer_name AS pembeli, total, created_at AS waktu, push_alasan AS alasan,
-       COALESCE(push_gagal, 0) AS gagal, status = 'paid' AND ${TOOK_QRIS_SQL} AS isByQris
+       push_gagal AS gagal, status = 'paid' AND ${TOOK_QRIS_SQL} AS isByQris
      FROM orders WHERE outlet_id = ? AND is_dirty = 1 AND push_gagal >= ${BATAS_TOLAK}
      ORDER BY created_at DESC`,
     [outletId],

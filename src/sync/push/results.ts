@@ -166,7 +166,7 @@ function withAnswerOf({ result }: Answered, answered: readonly Answered[]): read
 /** Nothing to send, and still not known to the server. */
 function sentStatement({ table, data }: PushRecord): BatchStatement {
   return {
-    statement: `UPDATE ${table} SET is_dirty = 0 WHERE id = ? AND COALESCE(versi_lokal, 0) = ?`,
+    statement: `UPDATE ${table} SET is_dirty = 0 WHERE id = ? AND versi_lokal = ?`,
     values: [String(data.id), versionOf(data)],
   };
 }
@@ -247,7 +247,7 @@ function acceptedOrderStatement(id: string, version: number, serverNumber: unkno
   return {
     statement: `UPDATE orders SET push_gagal = 0, push_alasan = NULL, synced_at = ?,
         server_order_number = COALESCE(?, server_order_number),
-        is_dirty = CASE WHEN COALESCE(versi_lokal, 0) = ? AND NOT ${hasUnsentMembers('orders')} THEN 0 ELSE is_dirty END
+        is_dirty = CASE WHEN versi_lokal = ? AND NOT ${hasUnsentMembers('orders')} THEN 0 ELSE is_dirty END
       WHERE id = ?`,
     values: [nowIso(), typeof serverNumber === 'string' ? serverNumber : null, version, id],
   };
@@ -255,7 +255,7 @@ function acceptedOrderStatement(id: string, version: number, serverNumber: unkno
 
 /** Only the state that was sent is clean: a change made since waits for the next run. */
 function cleanStatement(table: string, data: PushRecord['data']): BatchStatement {
-  const conditions = [`${keyColumnOf(table)} = ?`, 'COALESCE(versi_lokal, 0) = ?'];
+  const conditions = [`${keyColumnOf(table)} = ?`, 'versi_lokal = ?'];
   const values: SqlValue[] = [nowIso(), String(data.id), versionOf(data)];
   if (table === 'dining_reservations') {
     conditions.push("COALESCE(updated_at, '') = ?");

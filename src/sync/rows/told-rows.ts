@@ -111,7 +111,7 @@ export function leavingRowStatements(table: string, row: PulledRow): BatchStatem
 export function contentStatement({ table, id, isi }: ToldRow, version: number): BatchStatement {
   return {
     statement: `UPDATE baris_pusat SET isi = ?, terkirim = '[]' WHERE tabel = ? AND baris_id = ?
-      AND EXISTS (SELECT 1 FROM ${table} WHERE id = baris_id AND COALESCE(versi_lokal, 0) = ?)`,
+      AND EXISTS (SELECT 1 FROM ${table} WHERE id = baris_id AND versi_lokal = ?)`,
     values: [JSON.stringify(isi), table, id, version],
   };
 }

@@ -66,7 +66,7 @@ export async function orderBillSummaries(
   const orders = await read<Counted>(
     `SELECT o.*, COUNT(oi.id) AS semua, ${COUNTED_DEPOSIT_SQL} AS dp,
        COALESCE(SUM(${NOT_YET_MADE_SQL}), 0) AS belum, COALESCE(SUM((${MADE_PORTIONS_SQL}) > 0), 0) AS dibuat
-     FROM orders AS o LEFT JOIN order_items AS oi ON oi.order_id = o.id AND COALESCE(oi.cancelled, 0) = 0
+     FROM orders AS o LEFT JOIN order_items AS oi ON oi.order_id = o.id AND oi.cancelled = 0
      WHERE o.id IN (${marks(orderIds)}) GROUP BY o.id`,
     orderIds,
   );
@@ -225,11 +225,11 @@ export async function billItemRows(orderIds: readonly string[], madeOnly: boolea
     menunggu: number;
   }>(
     `SELECT oi.id, oi.name, oi.variant_name, oi.notes, oi.quantity, oi.created_at,
-       oi.subtotal - COALESCE(oi.discount_amount, 0) AS neto, ${MADE_PORTIONS_SQL} AS porsi,
+       oi.subtotal - oi.discount_amount AS neto, ${MADE_PORTIONS_SQL} AS porsi,
        ${NOT_YET_MADE_SQL} AS menunggu,
        (SELECT GROUP_CONCAT(option_name, ', ') FROM order_item_modifiers WHERE order_item_id = oi.id) AS pilihan
      FROM order_items AS oi JOIN orders AS o ON o.id = oi.order_id
-     WHERE oi.order_id IN (${marks(orderIds)}) AND COALESCE(oi.cancelled, 0) = 0
+     WHERE oi.order_id IN (${marks(orderIds)}) AND oi.cancelled = 0
      ORDER BY oi.created_at, o.created_at, oi.rowid`,
     orderIds,
   );

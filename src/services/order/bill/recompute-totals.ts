@@ -25,7 +25,10 @@ export function orderTotalsColumns(order: OrderRow, content: Content, outlet: Ta
   return totals;
 }
 
-/** The same with as much of the member's discount as these dishes take. */
+/**
+ * The same with as much of the member's discount as these dishes take. The central server's own row comes here, too,
+ * before what it has left empty in it is filled.
+ */
 export function shownTotals(order: OrderRow, { items, orderDiscount }: Content, outlet: Tariff) {
   const tariff = resolveTariff(outlet, readLockedTariff(order), order);
   const member = order.loyalty_discount_amount ?? 0;

@@ -73,7 +73,7 @@ export async function readBillCosts(
   const [rows, discounts] = await Promise.all([
     read<Pick<StoredLine, 'id' | 'order_id' | 'discount_amount'> & PricedLine>(
       `SELECT id, order_id, unit_price, quantity, discount_amount, is_taxable, is_service_charged
-       FROM order_items WHERE ${of} AND COALESCE(cancelled, 0) = 0`,
+       FROM order_items WHERE ${of} AND cancelled = 0`,
       orderIds,
     ),
     read<Tables['order_discounts']>(`SELECT * FROM order_discounts WHERE ${of} ORDER BY rowid`, orderIds),
@@ -128,6 +128,7 @@ export function rowsBehind(
   );
 }
 
+/** The central server's own rows come here, too, before what it has left empty in them is filled. */
 export function cartLineOf(
   row: Tables['order_items'],
   modifiers: ChosenModifier[],

@@ -18,7 +18,7 @@ const IS_PAID_SQL = `status NOT IN ${statusList([...UNPAID_STATUSES, 'cancelled'
  */
 export const DEPOSIT_CARRIER_SQL = `COALESCE(
   (SELECT nota.id FROM orders AS nota WHERE (nota.reservation_id = pesan.id OR nota.id = pesan.order_id)
-     AND nota.${IS_PAID_SQL} AND nota.deposit_amount > COALESCE(nota.dp_saldo, 0)
+     AND nota.${IS_PAID_SQL} AND nota.deposit_amount > nota.dp_saldo
    ORDER BY nota.id IS pesan.order_id DESC, nota.created_at, nota.id LIMIT 1),
   (SELECT pesan.order_id WHERE pesan.order_id <> ''
      AND NOT EXISTS (SELECT 1 FROM orders AS nota WHERE nota.id = pesan.order_id AND NOT nota.${UNPAID_STATUS_SQL})),
@@ -223,7 +223,7 @@ export async function findPossibleGuests(
     : (await resolveReservationDeposit(bill)).reservationId !== null;
   if (isKnown) return [];
   return query<PossibleGuests>(
-    `SELECT pesan.id, pesan.customer_name, COALESCE(pesan.deposit_amount, 0) AS deposit_amount
+    `SELECT pesan.id, pesan.customer_name, pesan.deposit_amount
      FROM ${GUESTS_SQL} AND CASE WHEN ${SEATED_GUESTS_SQL}
        THEN pesan.table_id = ? OR EXISTS (SELECT 1 FROM orders AS nota WHERE nota.id = ? AND ${SERVED_UNHEARD_SQL})
        ELSE pesan.table_id IN (SELECT ? UNION SELECT table_id FROM meja_lama WHERE order_id = ?)

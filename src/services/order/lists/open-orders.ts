@@ -95,7 +95,7 @@ export function listParkedOrders(outletId: string): Promise<ParkedOrder[]> {
   return query<ParkedOrder>(
     `SELECT id, local_order_number, order_type, customer_name, customer_phone, total, created_at,
        (SELECT COUNT(*) FROM order_items
-        WHERE order_id = orders.id AND COALESCE(cancelled, 0) = 0) AS item_count
+        WHERE order_id = orders.id AND cancelled = 0) AS item_count
      FROM orders
      WHERE outlet_id = ? AND ${UNPAID_STATUS_SQL} AND NOT (
        order_type = 'dine_in' AND table_id IS NOT NULL AND id = COALESCE(

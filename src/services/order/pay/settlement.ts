@@ -142,7 +142,7 @@ function voucherUseStatements(
       used_by: userId,
     }),
     {
-      statement: 'UPDATE vouchers SET used_count = COALESCE(used_count, 0) + 1, is_dirty = 1 WHERE id = ?',
+      statement: 'UPDATE vouchers SET used_count = used_count + 1, is_dirty = 1 WHERE id = ?',
       values: [discount.voucher_id],
     },
   ];

@@ -104,7 +104,7 @@ export async function voidOrder(request: OrderActionRequest): Promise<void> {
 
 export function unpaidReceivableRemoval(orderId: string): BatchStatement {
   return {
-    statement: 'DELETE FROM receivables WHERE order_id = ? AND COALESCE(paid_amount, 0) = 0',
+    statement: 'DELETE FROM receivables WHERE order_id = ? AND paid_amount = 0',
     values: [orderId],
   };
 }

@@ -265,7 +265,7 @@ async function readRefundableLines(read: Query, { id, outlet_id }: OrderRow): Pr
       `SELECT oi.*, COALESCE((SELECT SUM(retur.quantity) FROM refund_items AS retur
          JOIN refunds ON refunds.id = retur.refund_id
          WHERE retur.order_item_id = oi.id AND ${isOfOwnPayment('refunds')}), 0) AS sudah
-       FROM order_items AS oi WHERE oi.order_id = ? AND COALESCE(oi.cancelled, 0) = 0 ORDER BY oi.rowid`,
+       FROM order_items AS oi WHERE oi.order_id = ? AND oi.cancelled = 0 ORDER BY oi.rowid`,
       [id],
     ),
   ]);
@@ -338,9 +338,9 @@ function refundMethodOf(order: OrderRow, chosen: PaymentKind | undefined): Payme
 function lowerReceivableStatement(id: string, amount: number): BatchStatement {
   return {
     statement: `UPDATE receivables SET amount = MAX(0, amount - ?),
-        status = CASE WHEN COALESCE(paid_amount, 0) >= MAX(0, amount - ?) - 1 THEN 'settled' ELSE 'open' END,
+        status = CASE WHEN paid_amount >= MAX(0, amount - ?) - 1 THEN 'settled' ELSE 'open' END,
         updated_at = ?, is_dirty = 1
-      WHERE id = ? AND COALESCE(paid_amount, 0) = 0`,
+      WHERE id = ? AND paid_amount = 0`,
     values: [amount, amount, serverNowIso(), id],
   };
 }

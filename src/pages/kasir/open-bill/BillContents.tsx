@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { Amount } from '@/components/ui/Amount';
+import { bringIntoView } from '@/components/ui/bring-into-view';
 import { formatQtyTimesSign } from '@/lib/money/quantity';
 import type { OpenBillCard } from '@/lib/order/open-bill';
 import { formatClock } from '@/lib/time';
@@ -18,7 +19,8 @@ export function BillContents({ card }: { card: OpenBillCard }) {
   const times = rows.map(({ pada }) => (pada ? formatClock(pada) : ''));
   const hasGroups = new Set(times).size > 1;
   return (
-    <div className="rounded-tombol bg-baki px-3 py-2">
+    // With the bill's name above it and its buttons below.
+    <div ref={bringIntoView} className="scroll-mt-28 scroll-mb-18 rounded-tombol bg-baki px-3 py-2">
       <ul>
         {rows.map((row, index) => (
           <li key={row.id} className={row.menunggu ? 'text-tinta-2' : ''}>

@@ -30,6 +30,7 @@ export function CustomerFormSheet({
   });
   const [form, setForm] = useState(opened);
   const change = (changes: Partial<typeof form>) => setForm((before) => ({ ...before, ...changes }));
+  const isNameless = form.name.trim().length < MIN_CUSTOMER_NAME;
   const debt = customer?.sisa_piutang ?? 0;
   const saving = useSave(
     () =>
@@ -45,7 +46,8 @@ export function CustomerFormSheet({
     <FormSheet
       title={customer ? 'Ubah pelanggan' : 'Pelanggan baru'}
       busyLabel="Menyimpan…"
-      disabled={form.name.trim().length < MIN_CUSTOMER_NAME}
+      note={isNameless && `Isi nama pelanggan, paling sedikit ${MIN_CUSTOMER_NAME} huruf.`}
+      disabled={isNameless}
       saving={saving}
       onClose={onClose}
     >

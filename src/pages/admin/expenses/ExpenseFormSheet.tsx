@@ -39,6 +39,7 @@ export function ExpenseFormSheet({ outletId, onClose }: { outletId: string; onCl
   const [notes, setNotes] = useState('');
   const categoryId = chosenCategory ?? categories[0]?.id ?? '';
   const amount = Number(digits);
+  const isComplete = description.trim() !== '' && amount > 0;
   const saving = useSave(
     () =>
       recordExpense({
@@ -65,7 +66,8 @@ export function ExpenseFormSheet({ outletId, onClose }: { outletId: string; onCl
     <FormSheet
       title="Catat Biaya"
       saveLabel="Simpan Biaya"
-      disabled={!description.trim() || !(amount > 0)}
+      note={!isComplete && 'Isi keterangan dan nominalnya dulu.'}
+      disabled={!isComplete}
       saving={saving}
       onClose={onClose}
     >

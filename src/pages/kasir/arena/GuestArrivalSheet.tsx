@@ -16,6 +16,7 @@ export function GuestArrivalSheet({ map, onClose }: { map: ArenaMap; onClose: ()
   const [people, setPeople] = useState(2);
   const [unitId, setUnitId] = useState('');
   const noun = map.sebutan_unit || 'Meja';
+  const isNameless = name.trim() === '';
   const saving = useArenaCommand(
     async () => {
       const { addArenaQueueEntry } = await import('@/arena/games');
@@ -27,7 +28,8 @@ export function GuestArrivalSheet({ map, onClose }: { map: ArenaMap; onClose: ()
     <FormSheet
       title="Tamu Datang"
       saveLabel="Masuk Antrean"
-      disabled={name.trim() === ''}
+      note={isNameless && 'Isi nama tamu dulu.'}
+      disabled={isNameless}
       saving={saving}
       onClose={onClose}
     >

@@ -15,7 +15,7 @@ export function LeftBills({
   if (cards.length === 0) return null;
   return (
     <section className="overflow-hidden rounded-kartu bg-kertas">
-      <div className="px-4 pt-3 ceper:hidden">
+      <div className="px-4 pt-3 max-tegak:hidden ceper:hidden">
         <SectionHead>MENUNGGU BAYAR</SectionHead>
       </div>
       {cards.map((card) => (

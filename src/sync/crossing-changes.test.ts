@@ -100,6 +100,18 @@ test('money that was given back stays so where the server takes that for older t
   expect(state.records.rows('orders')).toMatchObject([{ status: 'voided' }]);
 });
 
+test('a payment counts though another tablet has changed the bill since, and the server takes that for newer', async () => {
+  const { habits, sync: state } = server.business;
+  habits.moneyWins = false;
+  storeBill();
+  await sync();
+  const { items, potonganDimuat } = await resumeOrderToCart('nota');
+  await promoteOpenOrderToPaid({ ...cashSale(counter, items), orderId: 'nota', potonganDimuat });
+  state.records.change('orders', 'nota', { notes: 'Pedas', updated_at: nowIso() });
+  await sync(2);
+  expect(state.records.rows('orders')).toMatchObject([{ status: 'paid' }]);
+});
+
 test('a debt is owed again once the owner has turned down that its order was called off', async () => {
   const orderId = await sellOnCredit();
   await sync(2);

@@ -60,12 +60,11 @@ export async function findPulledOrdersToSkip(orders: readonly PulledRow[]): Prom
 
 /**
  * Each time counts, so that a dispute with the server ends on the list of refused orders, not in a circle. It may have
- * taken a void for older than what it had noted itself.
+ * taken the money for older than what others have changed since, and would do so again.
  */
 export function resendStatements({ disputed }: SkippedOrders): BatchStatement[] {
   return disputed.map((id) => ({
-    statement: `UPDATE orders SET is_dirty = 1, push_gagal = push_gagal + 1, push_alasan = ?,
-        updated_at = IIF(status IN ${CALLED_OFF_SQL}, ?, updated_at)
+    statement: `UPDATE orders SET is_dirty = 1, push_gagal = push_gagal + 1, push_alasan = ?, updated_at = ?
       WHERE id = ? AND ${ifClean('orders')} AND ${SETTLED_STATUS_SQL}`,
     values: [PESAN_BEDA_BAYAR, serverNowIso(), id],
   }));

@@ -18,7 +18,7 @@ import { printsForOthers, type OrderOrigin } from '@/services/kitchen/whose-pape
 import type { PulledRow } from '@/sync/ground/statement';
 import type { BillChange } from './bill-change';
 import type { BillTrouble } from './bill-notices';
-import { countPortions, stateOf, type Portion } from './portions';
+import { countPortions, heirsOf, stateOf, type Portion } from './portions';
 
 /** What this tablet knows of the kitchen's paper for the dishes of a join. */
 export interface PaperHere {
@@ -69,9 +69,14 @@ export function dishStatements({
   if (!isOurs && records.length === 0 && !all.some(isHandled)) return [];
   const satuan = textOf(line.satuan) || null;
   // Called off here, and paid all the same: whoever took the money gives it back, and nobody makes it.
-  const off = before.filter((row) => stateOf(row) === 'off').map((row) => row.line);
-  const isBackPaid = (row: Portion) => stateOf(row) === 'paid' && off.some((one) => one.id === row.line.id);
-  const paidFor = off.filter(({ id }) => !now.some((row) => row.line.id === id && !isBackPaid(row)));
+  const off = before.filter((row) => stateOf(row) === 'off');
+  const isIn = (rows: readonly Portion[], { line }: Portion) => rows.some((row) => row.line.id === line.id);
+  const moved = now.filter((row) => stateOf(row) === 'moved' && isIn(off, row));
+  const calledOff = [...off, ...moved.flatMap((row) => heirsOf(row, now))];
+  const isBackPaid = (row: Portion) => stateOf(row) === 'paid' && isIn(calledOff, row);
+  const paidFor = [...off.filter((row) => !isIn(now, row)), ...now.filter(isBackPaid)].map(
+    ({ line }) => line,
+  );
   const gone = now.length === 0 ? before.filter((row) => stateOf(row) === 'open').map((row) => row.line) : [];
   return destinationsOf(line, paper).flatMap((tujuan) => {
     const portions = (quantity: unknown) =>

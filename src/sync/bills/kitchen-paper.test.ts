@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { execute, query, runBatch } from '@/db/database';
 import { settingUpsertStatement } from '@/db/settings';
 import { insertQuietly, updateRow, upsertRow } from '@/db/statements';
-import { ALREADY_MOVED, mergeReason } from '@/lib/order/move-reasons';
+import { ALREADY_MOVED, mergeReason, splitReason } from '@/lib/order/move-reasons';
 import { portionId } from '@/lib/order/portion-id';
 import { newId } from '@/lib/uuid';
 import { loadPulledColumns } from '@/sync/ground/pulled-columns';
@@ -137,23 +137,43 @@ test('a portion that was called off here, paid elsewhere and then told by the se
   ]);
 });
 
-test('what was called off and paid all the same isn’t to be made, however often the server tells of it', async () => {
-  const ordered = { ...rice, id: newId(), order_id: 'bayar', created_at: new Date().toISOString() };
-  const from = { local_order_number: 'K2-1', owner_device_id: 'tablet-2', asal_pusat: 0 };
-  await runBatch([
-    insertQuietly('orders', { ...orderOf('bayar', 'open', 0), ...from }),
-    insertQuietly('order_items', { ...ordered, cancelled: 1, cancel_reason: 'Menu habis' }),
-    settingUpsertStatement('kot_cetak_pesanan_tablet', '1'),
-  ]);
-  const pulled = {
-    orders: [{ ...orderOf('bayar', 'paid', 40_000), ...from }, orderOf('nota', 'open', 20_000)],
-    order_items: [ordered, rest],
-  };
-  for (const _ of ['at first', 'again']) {
-    await arrive(pulled);
-    expect(await query("SELECT qty FROM kot_tercetak WHERE order_id = 'bayar'")).toEqual([{ qty: 2 }]);
-  }
-});
+const soup = { ...rice, id: newId(), order_id: 'bayar', created_at: new Date().toISOString() };
+const soupApart = { ...soup, ...one, id: portionId(soup, [], 'pisah'), order_id: 'pisah' };
+
+test.each<[string, PulledRow[]]>([
+  ['paid', [soup]],
+  [
+    'divided and paid',
+    [
+      { ...soup, cancelled: 1, cancel_reason: splitReason('K2-pisah') },
+      { ...soup, ...one, id: portionId(soup, [], 'sisa') },
+      soupApart,
+    ],
+  ],
+])(
+  'what was called off and %s all the same isn’t to be made, however often the server tells of it',
+  async (_, lines) => {
+    const from = { local_order_number: 'K2-1', owner_device_id: 'tablet-2', asal_pusat: 0 };
+    await runBatch([
+      insertQuietly('orders', { ...orderOf('bayar', 'open', 0), ...from }),
+      insertQuietly('order_items', { ...soup, cancelled: 1, cancel_reason: 'Menu habis' }),
+      settingUpsertStatement('kot_cetak_pesanan_tablet', '1'),
+    ]);
+    const apart = orderOf('pisah', 'paid', 20_000);
+    const pulled = {
+      orders: [{ ...orderOf('bayar', 'paid', 40_000), ...from }, apart, orderOf('nota', 'open', 20_000)],
+      order_items: [...lines, rest],
+    };
+    for (const _ of ['at first', 'again']) {
+      const bills = await findPulledBills(pulled);
+      if (lines.includes(soupApart)) {
+        await runBatch([upsertRow('orders', apart), upsertRow('order_items', soupApart)]);
+      }
+      await joinPulledBills(bills, pulled, await loadPulledColumns());
+      expect(await query('SELECT SUM(qty) AS told FROM kot_tercetak')).toEqual([{ told: 2 }]);
+    }
+  },
+);
 
 async function arrive(pulled: PulledTables): Promise<void> {
   await joinPulledBills(await findPulledBills(pulled), pulled, await loadPulledColumns());

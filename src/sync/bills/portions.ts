@@ -48,6 +48,12 @@ const sumOf = (portions: readonly Portion[]) => portions.reduce((sum, one) => su
 const isRestOf = (rest: Portion, { line }: Portion) =>
   tailOf(textOf(rest.line.id)) === tailFor(textOf(line.id), 'sisa');
 
+/** Where portions of the line have gone, also by way of others. */
+export function heirsOf(portion: Portion, portions: readonly Portion[]): Portion[] {
+  const next = portions.filter((one) => hasComeFrom(one.line, portion.line.id) || isRestOf(one, portion));
+  return next.flatMap((one) => [one, ...heirsOf(one, portions)]);
+}
+
 /**
  * A dish was paid whole while another tablet divided it, and the server keeps what that one had left on the bill beside
  * it: nobody has paid for these portions twice.

@@ -44,6 +44,17 @@ test.each([
   expect(server.business.sync.records.rows('order_discounts')).toHaveLength(1);
 });
 
+test('a discount that was taken off here meanwhile isn’t deducted by the server’s older sums', async () => {
+  await runBatch([
+    { statement: 'DELETE FROM order_discounts' },
+    updateQuietly('orders', 'nota', { discount_amount: 0, total: 5000, is_dirty: 1 }),
+  ]);
+  await takeIn({ notes: 'QRIS' });
+  expect(await query('SELECT discount_amount, notes FROM orders')).toEqual([
+    { discount_amount: 0, notes: 'QRIS' },
+  ]);
+});
+
 test('a dish that nobody else had heard of when the guest paid by phone is still to be charged', async () => {
   const dish = { name: 'Mie', quantity: 1, unit_price: 8000, subtotal: 8000 };
   await runBatch([

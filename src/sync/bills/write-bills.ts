@@ -39,10 +39,10 @@ export function changeStatements(
 ): BatchStatement[] {
   const { before, server } = change;
   const isNews = !server || !isSameBill(change.now, server);
+  // Somebody may only want it sent once more, or has changed what a copy without dishes can't tell.
+  const isSent = isNews || (before.order.is_dirty === 1 && isUnpaid(server.order));
   // Where both say the same, the server's sums hold, too.
-  const order = isNews ? reckoned(change, outlets.get(change.now.order.outlet_id)) : server.order;
-  // Somebody may only want it sent once more.
-  const isSent = isNews || (before.order.is_dirty === 1 && isUnpaid(order));
+  const order = isSent ? reckoned(change, outlets.get(change.now.order.outlet_id)) : server.order;
   // Each save gives discounts new ids, and the server never hears of these.
   const now = isSent ? change.now : { ...change.now, discounts: server.discounts };
   // The server may move a dish to another bill before it hears what the kitchen has made of it.

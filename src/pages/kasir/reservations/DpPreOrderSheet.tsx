@@ -109,7 +109,7 @@ export function DpPreOrderSheet({
           <TextField
             label="No. HP"
             inputMode="tel"
-            example="0812 3456 7890"
+            example="0812…"
             value={form.customerPhone}
             onChange={(customerPhone) => change({ customerPhone })}
           />

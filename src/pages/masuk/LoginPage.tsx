@@ -2,6 +2,7 @@ import { ChevronDown, ChevronUp } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { EntranceFrame } from '@/components/EntranceFrame';
+import { bringIntoView } from '@/components/ui/bring-into-view';
 import { Button } from '@/components/ui/Button';
 import { pathOf } from '@/lib/shell/screens';
 import { APP_VERSION } from '@/lib/web/app-version';
@@ -147,7 +148,7 @@ function OtherEntrances({
         Cara masuk lain
       </Button>
       {open && (
-        <div className="flex flex-col gap-2">
+        <div ref={bringIntoView} className="flex scroll-mb-4 flex-col gap-2">
           {entrance('pin', 'Masuk dengan PIN')}
           {!ownerWithoutPin && entrance('email', 'Owner: email dan sandi')}
           {kitchen && entrance('dapur', 'Dapur (PIN petugas dapur)')}

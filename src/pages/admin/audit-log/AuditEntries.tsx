@@ -12,6 +12,7 @@ import {
   type LucideIcon,
 } from 'lucide-react';
 import { Fragment, useState } from 'react';
+import { bringIntoView } from '@/components/ui/bring-into-view';
 import { ListRow } from '@/components/ui/ListRow';
 import { Panel } from '@/components/ui/Panel';
 import { auditActionLabel, auditCategoryLabel, auditPeople } from '@/lib/audit-labels';
@@ -51,7 +52,10 @@ export function AuditEntries({ entries }: { entries: Entry[] }) {
               onClick={more ? () => setOpenId(open ? null : entry.id) : undefined}
             />
             {open && (
-              <pre className="overflow-x-auto bg-baki px-4 py-3 text-kecil whitespace-pre-wrap [overflow-wrap:anywhere]">
+              <pre
+                ref={bringIntoView}
+                className="overflow-x-auto bg-baki px-4 py-3 text-kecil whitespace-pre-wrap [overflow-wrap:anywhere]"
+              >
                 {more}
               </pre>
             )}

@@ -1,6 +1,8 @@
 import { useQuery } from '@tanstack/react-query';
+import { ChevronDown } from 'lucide-react';
 import { useState } from 'react';
 import { QueryView } from '@/components/QueryView';
+import { bringIntoView } from '@/components/ui/bring-into-view';
 import { Amount } from '@/components/ui/Amount';
 import { Figures } from '@/components/ui/Figures';
 import { ListRow } from '@/components/ui/ListRow';
@@ -60,11 +62,16 @@ export function ReceivableList({ onPay }: { onPay: (target: PaymentTarget) => vo
                 type="button"
                 aria-expanded={showsSettled}
                 onClick={() => setShowsSettled(!showsSettled)}
-                className="flex min-h-14 w-full items-center px-4 text-left font-tegas"
+                className="flex min-h-14 w-full items-center justify-between px-4 text-left font-tegas"
               >
                 Riwayat lunas ({totals.count_settled})
+                <ChevronDown className={`size-5 ${showsSettled ? 'rotate-180' : ''}`} aria-hidden />
               </button>
-              {showsSettled && <SettledReceivables outletId={outletId} />}
+              {showsSettled && (
+                <div ref={bringIntoView}>
+                  <SettledReceivables outletId={outletId} />
+                </div>
+              )}
             </Panel>
           )}
         </>

@@ -126,7 +126,8 @@ async function rowTypes(db: SqliteConnection): Promise<string> {
       text += `    ${String(column.name)}: ${type}${column.isNeeded || column.start !== null ? '' : ' | null'};\n`;
     }
     text += '  };\n';
-    const starts = columns.filter(({ isNeeded, start }) => !isNeeded && start !== null);
+    // But for times: a row's own is known to whoever has made it.
+    const starts = columns.filter(({ start }) => start !== null && !String(start).includes('('));
     if (starts.length > 0) {
       const values = starts.map(({ name: column, start }) => `${String(column)}: ${String(start)}`);
       filled.push(`  ${String(name)}: { ${values.join(', ')} },\n`);
@@ -141,8 +142,7 @@ async function rowTypes(db: SqliteConnection): Promise<string> {
   text += `}\n\n/** What the central server hears of, and the columns that tell the next push of a change. */\n`;
   text += `export const SENT_TABLES: { readonly [Table in keyof Tables]?: readonly string[] } = {\n`;
   text += `${sent.join('')}};\n\n`;
-  text +=
-    '/** What new rows begin with in columns that could be empty. `empty-columns` sees to it that none is. */\n';
+  text += '/** What new rows begin with. `empty-columns` sees to it that nothing of it is ever empty. */\n';
   text += `export const FIRST_VALUES: { readonly [Table in keyof Tables]?: Partial<Tables[Table]> } = {\n`;
   return `${text}${filled.join('')}};\n`;
 }

@@ -10,6 +10,8 @@ const COUNTS_AS: Partial<Record<string, Values>> = {
   dining_reservations: { grace_period_minutes: 0 },
   outlets: { tax_rate: 0, payment_cash: 0 },
   promotions: { buy_qty: 0, get_qty: 0 },
+  // Everybody might, before there was a right for it.
+  user_permissions: { can_take_order: 1, can_settle_payment: 1 },
   vouchers: { is_active: 1 },
 };
 /** What nobody has switched on is off, and what nobody has allowed isn't. */

@@ -3,6 +3,7 @@ import { query, runBatch } from '@/db/database';
 import { insertQuietly, updateQuietly } from '@/db/statements';
 import { nowIso } from '@/lib/time';
 import { listKeptNotices } from '@/services/kitchen/kept-notices';
+import { markLineReady } from '@/services/kitchen/kitchen-marks';
 import { applyPullAnswer } from '@/sync/pull/apply';
 import { PullCursor } from '@/sync/pull/cursor';
 import { sinkronSedangBerjalan, syncNow } from '@/sync/sync.service';
@@ -17,7 +18,12 @@ beforeEach(async () => {
   server = await openConnectedTablet();
   outletId = (await openCounter()).outlet.id;
   const { records } = server.business.sync;
-  const bill = { local_order_number: 'B-1', order_type: 'takeaway', status: 'open' };
+  const bill = {
+    local_order_number: 'B-1',
+    server_order_number: 'P-1',
+    order_type: 'takeaway',
+    status: 'open',
+  };
   const sums = { subtotal: 5000, discount_amount: 500, total: 4500 };
   records.store('orders', { id: 'nota', outlet_id: outletId, ...bill, ...sums });
   const dish = { name: 'Teh', quantity: 1, unit_price: 5000, subtotal: 5000 };
@@ -54,6 +60,20 @@ test('a discount that was taken off here meanwhile isn’t deducted by the serve
     { discount_amount: 0, notes: 'QRIS' },
   ]);
 });
+
+test.each(['basi', 'conflict'] as const)(
+  'a dish that was made here is so for everybody, though the server had a newer copy of its bill: %s',
+  async (answer) => {
+    const { habits, sync } = server.business;
+    habits.lateBillsAre = answer;
+    await markLineReady('teh');
+    await syncNow(true, (step) => {
+      if (step === 'collect') sync.records.change('orders', 'nota', { notes: 'Pedas', updated_at: nowIso() });
+    });
+    await syncNow(true);
+    expect(sync.records.rows('order_items')).toMatchObject([{ status: 'ready' }]);
+  },
+);
 
 test('a dish that nobody else had heard of when the guest paid by phone is still to be charged', async () => {
   const dish = { name: 'Mie', quantity: 1, unit_price: 8000, subtotal: 8000 };

@@ -2,6 +2,7 @@ import { priceTimesQty } from '@/lib/money/quantity';
 import { textOf } from '@/lib/parse-object';
 import type { PulledRow } from '@/sync/ground/statement';
 import { billFactsOf, isOffBill, isSameFact, type BillCopy } from './bill-copy';
+import { progressColumns } from './portions';
 import type { ToldBill } from './told-bills';
 
 /** A bill of which only the order has changed there, with the dishes that the server knew of. */
@@ -17,6 +18,8 @@ export function withKnownLines(server: BillCopy, here: BillCopy, told: ToldBill 
     return [
       {
         ...line,
+        // Nobody else has heard yet how far the kitchen is with it.
+        ...(line.is_dirty === 1 && progressColumns({})),
         ...(quantity !== line.quantity && { quantity, subtotal }),
         ...(wasLive && { cancelled: 0, cancel_reason: null }),
       },

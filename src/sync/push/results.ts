@@ -132,7 +132,8 @@ function matchResults(
 function unitEffects(head: Answered, records: readonly Answered[], context: Context): BatchStatement[] {
   // The server's copy of the bill comes with the next pull. Until it is joined, what stands on it here isn't known there.
   if (head.record.table === 'orders' && head.result?.status === 'conflict') {
-    const lines = records.filter(({ record }) => isMemberTable(record.table));
+    const isSale = isSettled(head.record.data);
+    const lines = records.filter(({ record }) => isSale && isMemberTable(record.table));
     return [...rowEffects(head, context), ...lines.map(({ record }) => sentStatement(record))];
   }
   const answered = withAnswerOf(head, records);

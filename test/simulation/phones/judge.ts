@@ -1,6 +1,7 @@
 import { QueryClient } from '@tanstack/react-query';
 import { formatRupiah } from '@/lib/money/money';
 import { textOf } from '@/lib/parse-object';
+import { lateLines } from '@/sync/bills/late-lines';
 import { MAYBE_SAME_MONEY } from '@/sync/ground/pending-money';
 import type { App } from '#test/simulation/program';
 import { guestsNamed, type Room } from './room';
@@ -40,18 +41,20 @@ export async function findFaults(tills: readonly Till[], room: Room): Promise<st
     ...room.dishes.faults(
       orders
         .filter((order) => open.includes(order) || order.status === 'paid')
-        .flatMap(({ id, status }) =>
-          records
-            .under('order_items', id)
-            .filter(({ data }) => !data.cancelled)
-            .map(({ data }) => ({
-              id: textOf(data.id),
-              quantity: Number(data.quantity),
-              orderId: textOf(id),
-              isPaid: status === 'paid',
+        .flatMap((order) => {
+          const lines = records.under('order_items', order.id).map(({ data }) => data);
+          // Some servers leave on a paid bill what came too late for its payment.
+          const late = lateLines({ order, lines });
+          return lines
+            .filter(({ id, cancelled }) => !cancelled && !late.has(id))
+            .map(({ id, quantity }) => ({
+              id: textOf(id),
+              quantity: Number(quantity),
+              orderId: textOf(order.id),
+              isPaid: order.status === 'paid',
               isUndone: false,
-            })),
-        ),
+            }));
+        }),
       ({ name, orders: on, surplus, isPaidTwice }, family) => {
         // Whoever hears of a refused payment sees what it was for.
         if (refused.some((id) => id.startsWith(family))) return true;

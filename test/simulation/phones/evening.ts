@@ -23,7 +23,8 @@ const HAPPY_HOUR_MS = 13 * MINUTE_MS;
 const LAST_ORDERS_MS = 10 * MINUTE_MS;
 const ACTS = 10;
 const MOST_GUESTS = 3;
-const LAST_ROUNDS = 2;
+/** Where the server is slow, people may be told to try again a moment later. */
+const LAST_ROUNDS = { fewest: 2, most: 8 };
 const CHARGES = [
   PLAIN,
   { tax_rate: 10, service_charge_rate: 5, price_mode: 'exclude', rounding_mode: 'nearest', rounding_to: 100 },
@@ -154,7 +155,9 @@ async function closeUp(tills: readonly Till[], { time }: Room): Promise<void> {
     }
   };
   for (const till of tills) till.isOffline = false;
-  for (let round = 0; round < LAST_ROUNDS; round += 1) {
+  const isOpen = async () => (await Promise.all(tills.map((till) => till.openBills()))).flat().length > 0;
+  for (let round = 0; round < LAST_ROUNDS.most; round += 1) {
+    if (round >= LAST_ROUNDS.fewest && !(await isOpen())) break;
     for (const till of tills) {
       await meet();
       for (const orderId of await till.openBills()) await till.act(() => takeMoney(till, orderId));

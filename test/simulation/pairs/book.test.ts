@@ -17,13 +17,3 @@ test.each([
   book.add('paid', 'teh', quantity);
   expect(book.sumsOf((dish) => book.dueOf(dish))).toEqual(sums);
 });
-
-test('what was taken off a bill is still off it where the server has refused its payment', () => {
-  const book = new Book(true);
-  book.know(TEA);
-  book.add('ordered', 'teh', 2);
-  book.discounts.push({ amount: 700, isByHand: false });
-  book.take(15_300, [{ ...TEA, quantity: 2, reduction: 0 }]);
-  expect(book.sumsOf(() => 2)).toEqual([16_000]);
-  expect(book.sumsOf(() => 2, true)).toContain(15_300);
-});

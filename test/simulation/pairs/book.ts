@@ -59,8 +59,6 @@ const isRestOf = (id: string, line: string) => tailOf(id) === tailFor(line, 'sis
 export class Book {
   readonly dishes = new Map<string, Portions>();
   readonly #calledOff = new Map<string, { most: number; off: number }>();
-  /** What guests have paid less than the dishes cost, payment by payment. */
-  readonly #deducted: number[] = [];
 
   /** After many changes nobody could say which bill a discount has gone with: it may have been paid or called off. */
   constructor(readonly isLongStory: boolean) {}
@@ -124,9 +122,7 @@ export class Book {
       (sum, line) => sum + this.dishes.get(line.menu_item_id)!.price * line.quantity - line.reduction,
       0,
     );
-    if (worth <= money) return;
-    this.#deducted.push(worth - money);
-    this.discounts = this.isLongStory ? this.#discountsWithout(worth - money) : [];
+    if (worth > money) this.discounts = this.isLongStory ? this.#discountsWithout(worth - money) : [];
   }
 
   /** Whatever nobody has ordered. */
@@ -169,33 +165,25 @@ export class Book {
     return areByHand ? [amounts.reduce((sum, amount) => sum + amount)] : amounts;
   }
 
-  /**
-   * What all guests together may have yet to pay, where so many portions of each dish are due. A bill whose payment the
-   * server has refused is among them, still with what was taken off it.
-   */
-  sumsOf(dueOf: (dish: string) => number, isRefused = false): readonly number[] {
+  /** What all guests together may have yet to pay, where so many portions of each dish are due. */
+  sumsOf(dueOf: (dish: string) => number): readonly number[] {
     const worths = [...this.dishes].reduce(
       (sums, [id, portions]) =>
         worthsOf(portions, dueOf(id)).flatMap((worth) => sums.map((sum) => sum + worth)),
       [0],
     );
-    const deducted = sumsOf(isRefused ? this.#deducted : []);
-    return worths.flatMap((worth) =>
-      this.#givenOff.flatMap((amount) => deducted.map((off) => worth - amount - off)),
-    );
+    return worths.flatMap((worth) => this.#givenOff.map((amount) => worth - amount));
   }
 
   get #givenOff(): readonly number[] {
-    if (this.isLongStory) return sumsOf(this.discounts.map(({ amount }) => amount));
+    if (this.isLongStory) {
+      return this.discounts.reduce((all, { amount }) => [...all, ...all.map((sum) => sum + amount)], [0]);
+    }
     // The discount is one of Budi's dishes, as long as there are any.
     const isGone = [...this.dishes.keys()].slice(0, 2).every((id) => this.dueOf(id) === 0);
     return isGone || this.#given.length === 0 ? [0] : this.#given;
   }
 }
-
-/** What any of the amounts come to, and none. */
-export const sumsOf = (amounts: readonly number[]) =>
-  amounts.reduce((all, amount) => [...all, ...all.map((sum) => sum + amount)], [0]);
 
 /** Of a dish that was ordered at happy hour and outside it, nobody could say which portions are left. */
 function worthsOf({ price, ordered, reduced, reduction }: Portions, due: number): number[] {

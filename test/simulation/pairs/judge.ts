@@ -1,6 +1,6 @@
 import { textOf } from '@/lib/parse-object';
 import { RENT_ITEM_ID } from '#test/central-server/arena/rent-bills';
-import { sumsOf, type Book } from './book';
+import type { Book } from './book';
 import type { Hand } from './hand';
 import { readTold, type Told } from './told';
 
@@ -92,7 +92,7 @@ function faultsOn(hand: Hand, book: Book, told: Told): string[] {
   const open = Number(
     database.selectValue("SELECT SUM(total) FROM orders WHERE status IN ('open', 'ready')") ?? 0,
   );
-  const due = book.sumsOf((id) => owed.get(id)!, told.refusedIds.length > 0);
+  const due = book.sumsOf((id) => owed.get(id)!);
   const sums = due.flatMap((sum) => sumsOf(told.discounts).map((amount) => sum + amount));
   if (!sums.includes(open)) faults.push(`${open} is due, and ${due.join(' or ')} should be`);
   const place = database.selectValue(
@@ -127,3 +127,7 @@ function portionsOn({ tablet: { database } }: Hand) {
 }
 
 const amountIn = (portions: ReadonlyMap<string, number>, dish: string) => portions.get(dish) ?? 0;
+
+/** What any of the amounts come to, and none. */
+const sumsOf = (amounts: readonly number[]) =>
+  amounts.reduce((all, amount) => [...all, ...all.map((sum) => sum + amount)], [0]);

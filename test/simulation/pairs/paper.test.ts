@@ -7,16 +7,15 @@ const TEA = { menu_item_id: 'teh', name: 'Es Teh', unit_price: 8000, quantity: 1
 const LINE = { id: 'baris', dish: 'teh', quantity: 2 };
 
 /** Two teas were ordered, and one called off. */
-test.each<[string, string[], boolean, refused?: number]>([
+test.each([
   ['both, and that one is off', ['2x ES TEH', 'BATAL 1x ES TEH'], true],
   ['one, as the other was off before its paper came', ['1x ES TEH'], true],
   ['nothing of what is off', ['2x ES TEH'], false],
-  ['nothing of what is off, while people decide on its payment', ['2x ES TEH'], true, 2],
   ['both off, and one anew', ['2x ES TEH', 'BATAL 2x ES TEH', '1x ES TEH'], false],
   ['it twice that one is off', ['2x ES TEH', 'BATAL 1x ES TEH', 'BATAL 1x ES TEH'], false],
   ['another way to make it', ['2x ES TEH', 'BATAL 1x ES TEH', 'UBAH 1x ES TEH'], false],
   ['once more what may be out', ['2x ES TEH', 'BATAL 1x ES TEH', 'MUNGKIN SUDAH TERCETAK\n1x ES TEH'], false],
-])('the judge reads whether the kitchen was told %s', (_, tickets, isRight, refused = 0) => {
+])('the judge reads whether the kitchen was told %s', (_, tickets, isRight) => {
   const book = new Book(false);
   book.know(TEA);
   book.add('ordered', 'teh', 2);
@@ -28,7 +27,6 @@ test.each<[string, string[], boolean, refused?: number]>([
   const faults = findPaperFaults(kitchen, book, {
     missing: new Map(),
     overpaid: new Map(),
-    refused: new Map([['teh', refused]]),
     billedAnew: new Map(),
   });
   expect(faults.length === 0).toBe(isRight);

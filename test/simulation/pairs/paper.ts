@@ -18,7 +18,7 @@ interface Read {
 const PORTIONS = /^(BATAL |UBAH )?([\d.,]+)(?:x| \w+) (.+)$/;
 const MAY_BE_PRINTED = 'MUNGKIN SUDAH TERCETAK';
 
-/** What people are asked to see to with a dish: to order it again, or to give its money back. */
+/** What notices ask people to do with a dish: to order it again, or to give its money back. */
 interface Notices {
   toEnter: number;
   toReturn: number;
@@ -33,14 +33,14 @@ interface Notices {
 export function findPaperFaults(
   kitchen: Paper,
   book: Book,
-  told: Pick<Told, 'missing' | 'overpaid' | 'refused' | 'billedAnew'>,
+  told: Pick<Told, 'missing' | 'overpaid' | 'billedAnew'>,
 ): string[] {
   const dishes = [...book.dishes].filter(([id]) => id !== RENT_ITEM_ID);
   return dishes.flatMap(([id, portions]) => {
     const { name, ordered, calledOff, byGuests } = portions;
     const notices = {
       toEnter: told.missing.get(id) ?? 0,
-      toReturn: (told.overpaid.get(id) ?? 0) + (told.refused.get(id) ?? 0),
+      toReturn: told.overpaid.get(id) ?? 0,
       billedAnew: told.billedAnew.get(id) ?? 0,
     };
     // A tablet whose app has ended can't know what is out. Whoever has that paper does nothing more.

@@ -61,6 +61,13 @@ test('a discount that was taken off here meanwhile isn’t deducted by the serve
   ]);
 });
 
+test('a bill that is only to be sent once more doesn’t count as changed later', async () => {
+  await runBatch([updateQuietly('orders', 'nota', { is_dirty: 1 })]);
+  await takeIn({ notes: 'QRIS' });
+  const { updated_at } = server.business.sync.records.find('orders', 'nota')!.data;
+  expect(await query('SELECT is_dirty, updated_at FROM orders')).toEqual([{ is_dirty: 1, updated_at }]);
+});
+
 test.each(['basi', 'conflict'] as const)(
   'a dish that was made here is so for everybody, though the server had a newer copy of its bill: %s',
   async (answer) => {

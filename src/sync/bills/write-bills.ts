@@ -42,7 +42,7 @@ export function changeStatements(
   // Somebody may only want it sent once more, or has changed what a copy without dishes can't tell.
   const isSent = isNews || (before.order.is_dirty === 1 && isUnpaid(server.order));
   // Where both say the same, the server's sums hold, too.
-  const order = isSent ? reckoned(change, outlets.get(change.now.order.outlet_id)) : server.order;
+  const order = isSent ? reckoned(change, isNews, outlets.get(change.now.order.outlet_id)) : server.order;
   // Each save gives discounts new ids, and the server never hears of these.
   const now = isSent ? change.now : { ...change.now, discounts: server.discounts };
   // The server may move a dish to another bill before it hears what the kitchen has made of it.
@@ -115,13 +115,19 @@ function toldStatement(
 
 /**
  * What people owe now, told later than whatever the server has, but no later than somebody has changed it. A paid bill may
- * have been voided since on a tablet that is offline: a dish that turns out to be made mustn't undo that.
+ * have been voided since on a tablet that is offline: a dish that turns out to be made mustn't undo that. What is no news
+ * only goes once more, and is nobody's later wish.
  */
-function reckoned({ before, server, now }: BillChange, outlet?: Tables['outlets']): PulledRow {
+function reckoned(
+  { before, server, now }: BillChange,
+  isNews: boolean,
+  outlet?: Tables['outlets'],
+): PulledRow {
   const told = server ?? (isSettled(before.order) ? before : undefined);
-  const updated_at = told
-    ? timeAfter(before.order, told.order)
-    : [serverNowIso(), textOf(before.order.updated_at)].toSorted().at(-1);
+  const mineAt = textOf(before.order.updated_at);
+  const theirsAt = told ? textOf(told.order.updated_at) : serverNowIso();
+  const latest = mineAt > theirsAt ? mineAt : theirsAt;
+  const updated_at = told && isNews ? timeAfter(before.order, told.order) : latest;
   const order = { ...now.order, updated_at };
   if (!outlet || !isUnpaid(order)) return order;
   const lines = now.lines as unknown as StoredBill['lines'];

@@ -132,8 +132,7 @@ function matchResults(
 function unitEffects(head: Answered, records: readonly Answered[], context: Context): BatchStatement[] {
   // The server's copy of the bill comes with the next pull. Until it is joined, what stands on it here isn't known there.
   if (head.record.table === 'orders' && head.result?.status === 'conflict') {
-    const isSale = isSettled(head.record.data);
-    const lines = records.filter(({ record }) => isSale && isMemberTable(record.table));
+    const lines = records.filter(({ record }) => isMemberTable(record.table));
     return [...rowEffects(head, context), ...lines.map(({ record }) => sentStatement(record))];
   }
   const answered = withAnswerOf(head, records);
@@ -164,10 +163,10 @@ function withAnswerOf({ result }: Answered, answered: readonly Answered[]): read
   );
 }
 
-/** Nothing to send, and still not known to the server. */
+/** Nothing to send, and still not known to the server. What was done to a known dish is told once the copies are joined. */
 function sentStatement({ table, data }: PushRecord): BatchStatement {
   return {
-    statement: `UPDATE ${table} SET is_dirty = 0 WHERE id = ? AND versi_lokal = ?`,
+    statement: `UPDATE ${table} SET is_dirty = 0 WHERE id = ? AND versi_lokal = ? AND synced_at IS NULL`,
     values: [String(data.id), versionOf(data)],
   };
 }

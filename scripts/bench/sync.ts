@@ -11,6 +11,8 @@ import { tellAnswers, tellCount, tellRatio } from './tell';
 const ORDERS = 50_000;
 const PRODUCTS = 1000;
 const MATERIALS = 100;
+/** 100 Mbit, more than most cafés have. What comes as fast as memory is read ahead by the browser, in one go. */
+const BYTES_A_SECOND = 12_500_000;
 
 /** A tablet that connects to a business with a long history, while its cashier goes on selling. */
 export async function benchSync(page: Page, server: CentralServer): Promise<void> {
@@ -18,6 +20,9 @@ export async function benchSync(page: Page, server: CentralServer): Promise<void
   fillServer(server);
   const quiet = await timePayments(page);
   const idle = await memoryOf(page);
+  const line = await page.context().newCDPSession(page);
+  const speed = { downloadThroughput: BYTES_A_SECOND, uploadThroughput: BYTES_A_SECOND };
+  await line.send('Network.emulateNetworkConditions', { offline: false, latency: 0, ...speed });
   const wasSilent = watchSilence(page);
   await linkTo(server, page);
   const start = performance.now();
@@ -34,6 +39,7 @@ export async function benchSync(page: Page, server: CentralServer): Promise<void
   tellCount('longest silence during the first pull', await wasSilent(), ' ms', '100 ms');
   tellCount('first pull', seconds, ' s');
   tellCount('orders pulled in a second', ORDERS / seconds);
+  await line.detach();
   await page.evaluate(() => (location.hash = '/pos'));
   await page.locator('[data-menu]').first().waitFor();
   tellAnswers('tap during the first pull, 4 × slower', await timeTaps(page, await slowDown(page)), 50);

@@ -32,7 +32,7 @@ export const TABLET_PARTS = ['start', ...Object.keys(PARTS)];
 export async function benchTablet(only?: string): Promise<void> {
   const central = await startCentralServer();
   const server = await serveApp('.cache/bench', central);
-  const app = await openApp(server.url + WITH_DATABASE);
+  const app = await openApp(server.url + WITH_DATABASE, { hasLittleMemory: true });
   try {
     await startBusiness(app.page);
     await openShift(app.page, '100000');

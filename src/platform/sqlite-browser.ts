@@ -1,7 +1,7 @@
 import { ENGINE_MISSING, lockOf, type SqliteConnection, type SqliteHost } from './sqlite';
 import type { EngineOperation } from './sqlite.worker';
 import { packStatements } from './statement-set';
-import { callsTo } from './worker-calls';
+import { buffersIn, callsTo } from './worker-calls';
 
 const ENGINE_ENDED =
   'Tablet sempat berhenti menyimpan. Periksa dulu apakah yang terakhir sudah masuk sebelum mencoba lagi.';
@@ -12,7 +12,7 @@ const LOOK_EVERY_MS = 3000;
 export const browserSqliteHost: SqliteHost = {
   async open(name, onEnd) {
     const worker = new Worker(new URL('./sqlite.worker.ts', import.meta.url), { type: 'module' });
-    const { call, refuse } = callsTo<EngineOperation>(worker);
+    const { call, callWith, refuse } = callsTo<EngineOperation>(worker);
     worker.onerror = () => refuse(ENGINE_MISSING);
     try {
       await call('open', name);
@@ -33,7 +33,10 @@ export const browserSqliteHost: SqliteHost = {
     navigator.storage.persist().catch(() => false);
     const connection: SqliteConnection = {
       execute: (script, transaction = true) => call('execute', script, transaction),
-      runSet: (statements, transaction) => call('runSet', packStatements(statements), transaction),
+      runSet(statements, transaction) {
+        const transfer = statements.flatMap(({ values }) => buffersIn(values));
+        return callWith({ transfer }, 'runSet', packStatements(statements), transaction);
+      },
       runEach: (statements, tolerated) => call('runEach', statements, tolerated),
       query: (statement, values = []) => call('query', statement, values),
       beginTransaction: () => call('beginTransaction'),

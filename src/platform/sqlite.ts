@@ -15,7 +15,10 @@ export interface SqlStatement {
 export interface SqliteConnection {
   /** Runs a script of several statements, by default in one transaction. */
   execute(script: string, transaction?: boolean): Promise<void>;
-  /** Runs statements with their values: all or nothing, or inside the transaction already open. */
+  /**
+   * Runs statements with their values: all or nothing, or inside the transaction already open. Bytes among them are
+   * handed over: the caller's may be empty then.
+   */
   runSet(statements: readonly SqlStatement[], transaction: boolean): Promise<void>;
   /**
    * Runs each statement on its own, in order. One that fails with a text containing a `tolerated`

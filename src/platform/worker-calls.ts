@@ -60,6 +60,12 @@ export function callsTo<Operation extends string>(worker: Worker): WorkerCalls<O
   };
 }
 
+/** The memory of all bytes in a list or in lists of it, to hand it over. */
+export function buffersIn(value: unknown): Transferable[] {
+  if (value instanceof Uint8Array) return [value.buffer];
+  return Array.isArray(value) ? value.flatMap(buffersIn) : [];
+}
+
 /** The worker's side of it: does what it is called for, and may say how far it has come. */
 export function answerCalls(
   operations: Readonly<Record<string, (...args: never[]) => unknown>>,
@@ -67,12 +73,13 @@ export function answerCalls(
 ): void {
   const scope = globalThis as unknown as {
     onmessage: (message: MessageEvent<WorkerCall>) => Promise<void>;
-    postMessage: (answer: WorkerAnswer) => void;
+    postMessage: (answer: WorkerAnswer, transfer?: Transferable[]) => void;
   };
   scope.onmessage = async ({ data: { id, operation, args } }) => {
     onBegun?.((progress) => scope.postMessage({ id, progress }));
     try {
-      scope.postMessage({ id, result: await operations[operation]!(...(args as never[])) });
+      const result = await operations[operation]!(...(args as never[]));
+      scope.postMessage({ id, result }, buffersIn(result));
     } catch (error) {
       const { name, message } = error instanceof Error ? error : new Error(String(error));
       scope.postMessage({ id, error: { name, message } });

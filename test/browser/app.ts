@@ -65,6 +65,8 @@ export interface OpenOptions {
   keepsApp?: boolean;
   /** What the app ends after seconds lasts as many minutes: a busy machine would come too late for it. */
   stretchesWaits?: boolean;
+  /** The browser lets as little garbage lie about as on a tablet of 2 GB. */
+  hasLittleMemory?: boolean;
   /** The browser has Bluetooth, which on this system it must be told to. */
   hasBluetooth?: boolean;
 }
@@ -72,7 +74,14 @@ export interface OpenOptions {
 /** Opens the app in a browser of its own whose database outlives a restart. */
 export async function openApp(
   url: string,
-  { screen = 'tablet', kept, keepsApp = false, stretchesWaits = false, hasBluetooth }: OpenOptions = {},
+  {
+    screen = 'tablet',
+    kept,
+    keepsApp = false,
+    stretchesWaits = false,
+    hasLittleMemory,
+    hasBluetooth,
+  }: OpenOptions = {},
 ): Promise<OpenedApp> {
   const profile = await mkdtemp(join(tmpdir(), 'sorvena-'));
   if (kept) await cp(kept, profile, { recursive: true });
@@ -92,6 +101,7 @@ export async function openApp(
         '--disable-sync',
         '--no-first-run',
         `--disable-features=${[...UNWANTED, ...UNSEEN].join()}`,
+        ...(hasLittleMemory ? ['--js-flags=--max-semi-space-size=8'] : []),
         ...(hasBluetooth ? ['--enable-features=WebBluetooth'] : []),
       ],
     });

@@ -8,6 +8,7 @@ import {
   GalatBatasWaktu,
   jamMonoton,
   masihDiJalan,
+  potonganIsi,
 } from './ambil-berbatas';
 
 const VERSION = '/api/v1/mobile/versi-terbaru';
@@ -81,6 +82,25 @@ test('a body that breaks off is a failure, never half an answer', async () => {
   const response = await ambilBerbatas(server.url + VERSION, {}, AMPLE_MS);
   await expect(bacaJsonBerbatas(response, AMPLE_MS, 'versi')).rejects.toThrow();
 });
+
+test.each([undefined, 'bytes'] as const)(
+  'a body that comes in one go is given out in small pieces that can be handed over (%s)',
+  async (type) => {
+    const body = Uint8Array.from({ length: 250_000 }, (_, at) => at % 251);
+    const source = {
+      start(stream: ReadableStreamDefaultController | ReadableByteStreamController) {
+        stream.enqueue(body.slice());
+        stream.close();
+      },
+    };
+    const response = new Response(new ReadableStream({ ...source, type } as UnderlyingDefaultSource));
+    const limits = { chunkMs: AMPLE_MS, apa: 'isi', firstReadMs: AMPLE_MS, totalMs: AMPLE_MS };
+    const pieces: Uint8Array[] = [];
+    for await (const piece of potonganIsi(response, limits)) pieces.push(piece);
+    expect(Buffer.concat(pieces).equals(body)).toBe(true);
+    expect(Math.max(...pieces.map(({ buffer }) => buffer.byteLength))).toBeLessThanOrEqual(100_000);
+  },
+);
 
 /** A response whose body sends a byte at every interval and never ends. */
 function drip(everyMs: number): Response {

@@ -88,7 +88,28 @@ interface BodyLimits {
   totalMs: number;
 }
 
-/** The body as it arrives. What its reader does between two pieces doesn't count against the limits. */
+/** A fast line brings megabytes at once, and whoever takes them in one go keeps the counter waiting. */
+const PIECE_BYTES = 100_000;
+
+/** Reads into the same place again and again, where the browser can. */
+function readerOf(body: ReadableStream<Uint8Array<ArrayBuffer>>) {
+  let place = new ArrayBuffer(PIECE_BYTES);
+  try {
+    const reader = body.getReader({ mode: 'byob' });
+    return {
+      cancel: () => reader.cancel(),
+      async read() {
+        const read = await reader.read(new Uint8Array(place));
+        if (read.value) place = read.value.buffer;
+        return read;
+      },
+    };
+  } catch {
+    return body.getReader();
+  }
+}
+
+/** The body as it arrives, in pieces with memory of their own. What its reader does between two pieces doesn't count against the limits. */
 export async function* potonganIsi(
   response: Response,
   { chunkMs, apa, onTimeout, firstReadMs, totalMs }: BodyLimits,
@@ -97,7 +118,7 @@ export async function* potonganIsi(
     yield new Uint8Array(await denganBatasWaktu(response.arrayBuffer(), firstReadMs, apa, onTimeout));
     return;
   }
-  const reader = response.body.getReader();
+  const reader = readerOf(response.body);
   const cancel = () => void reader.cancel().catch(() => undefined);
   const giveUp = () => {
     onTimeout?.();
@@ -114,7 +135,10 @@ export async function* potonganIsi(
       });
       left = Math.max(0, left - (jamMonoton() - asked));
       isDone = read.done;
-      if (read.value && read.value.length > 0) yield read.value;
+      const { value = new Uint8Array() } = read;
+      for (let start = 0; start < value.length; start += PIECE_BYTES) {
+        yield value.slice(start, start + PIECE_BYTES);
+      }
     }
   } finally {
     // Whoever reads may have had enough.

@@ -1,8 +1,10 @@
 import { JSONParser } from '@streamparser/json';
 import { TRANSACTION_TABLE_SET } from './transaction-tables';
 
-/** Rows of a table, as text: they only pass through on their way to the database. */
-export type RowsText = readonly [table: string, rows: string];
+/** Rows of a table, as the bytes of a text: the page only hands them on to the database. */
+export type RowsText = readonly [table: string, rows: Uint8Array];
+
+const encoder = new TextEncoder();
 
 /**
  * Reads a long answer as it arrives. What the server sends only once is given out row by row, and forgotten; the rest,
@@ -27,12 +29,12 @@ export class AnswerReader {
     };
   }
 
-  /** The rows that have come whole since the last piece. */
-  read(piece: Uint8Array): RowsText[] {
-    if (!this.#isBroken) this.#parser.write(piece);
+  /** The rows that have come whole with these pieces. */
+  read(pieces: readonly Uint8Array[]): RowsText[] {
+    for (const piece of pieces) if (!this.#isBroken) this.#parser.write(piece);
     const rows = this.#rows;
     this.#rows = new Map();
-    return [...rows].map(([table, some]) => [table, JSON.stringify(some)]);
+    return [...rows].map(([table, some]) => [table, encoder.encode(JSON.stringify(some))]);
   }
 
   /** Everything else; null if this was no whole answer. */

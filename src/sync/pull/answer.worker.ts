@@ -7,7 +7,7 @@ let reader: AnswerReader;
 
 const operations = {
   begin: () => void (reader = new AnswerReader()),
-  read: (piece: Uint8Array) => reader.read(piece),
+  read: (pieces: readonly Uint8Array[]) => reader.read(pieces),
   end: () => reader.end(),
 };
 

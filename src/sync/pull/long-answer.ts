@@ -1,7 +1,7 @@
 import { query, runBatch } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
 import { parseObject, recordOf } from '@/lib/parse-object';
-import { callsTo } from '@/platform/worker-calls';
+import { buffersIn, callsTo } from '@/platform/worker-calls';
 import type { PulledRow, PulledTables } from '@/sync/ground/statement';
 import { ORDER_CHILD_TABLES, type TransactionTable } from './transaction-tables';
 import { AnswerReader, type RowsText } from './answer-reader';
@@ -10,7 +10,7 @@ import type { ReaderOperation } from './answer.worker';
 /** Most answers are shorter, and read at once. Tests have only such ones, and set another limit. */
 const mostBytes = () => Number(import.meta.env.VITE_LONG_ANSWER_BYTES ?? 8_000_000);
 /** What is read and stored in one go: nobody at the counter waits for more. */
-const BYTES_AT_ONCE = 250_000;
+const BYTES_AT_ONCE = 100_000;
 
 /** Which answer it is: another one doesn't go on from here. */
 export interface Question {
@@ -35,12 +35,17 @@ export async function receiveAnswer(
   const coming = pieces[Symbol.asyncIterator]();
   const begin: Piece[] = [];
   let size = 0;
-  for (let next = await coming.next(); !next.done; next = await coming.next()) {
-    begin.push(next.value);
-    size += next.value.length;
-    if (size <= mostBytes()) continue;
-    const rest = await storeAnswer(begin, coming, question);
-    return rest === null ? null : { reply: recordOf(JSON.parse(rest)), isLong: true };
+  try {
+    for (let next = await coming.next(); !next.done; next = await coming.next()) {
+      begin.push(next.value);
+      size += next.value.length;
+      if (size <= mostBytes()) continue;
+      const rest = await storeAnswer(begin, coming, question);
+      return rest === null ? null : { reply: recordOf(JSON.parse(rest)), isLong: true };
+    }
+  } finally {
+    // On a full disk, the rest needn't come.
+    await coming.return?.();
   }
   const reply = parseObject(new TextDecoder().decode(joined(begin)));
   return reply && { reply, isLong: false };
@@ -113,16 +118,16 @@ async function storeAnswer(
   // Some rows are read while those before them are stored.
   let storing = Promise.resolve();
   const store = async () => {
-    const piece = joined(waiting);
+    const pieces = waiting;
     waiting = [];
-    const [rows] = await Promise.all([reader.read(piece), storing]);
+    const [rows] = await Promise.all([reader.read(pieces), storing]);
     storing = runBatch(rows.map(rowsStatement));
     storing.catch(() => undefined);
   };
   try {
     for await (const piece of together(begin, coming)) {
       waiting.push(piece);
-      if (waiting.reduce((sum, { length }) => sum + length, 0) > BYTES_AT_ONCE) await store();
+      if (waiting.reduce((sum, { length }) => sum + length, 0) >= BYTES_AT_ONCE) await store();
     }
     await store();
     await storing;
@@ -146,7 +151,7 @@ function openReader() {
   if (typeof Worker === 'undefined') {
     const reader = new AnswerReader();
     return {
-      read: async (piece: Piece) => reader.read(piece),
+      read: async (pieces: readonly Piece[]) => reader.read(pieces),
       end: async () => reader.end(),
       close: () => undefined,
     };
@@ -156,7 +161,7 @@ function openReader() {
   worker.onerror = () => refuse('Jawaban pusat tidak bisa dibaca. Muat ulang halaman ini lalu coba lagi.');
   void call('begin').catch(() => undefined);
   return {
-    read: (piece: Piece) => callWith<RowsText[]>({ transfer: [piece.buffer] }, 'read', piece),
+    read: (pieces: readonly Piece[]) => callWith<RowsText[]>({ transfer: buffersIn(pieces) }, 'read', pieces),
     end: () => call<string | null>('end'),
     close: () => worker.terminate(),
   };
@@ -168,8 +173,9 @@ const IN_BILLS: ReadonlySet<string> = new Set(['orders', ...ORDER_CHILD_TABLES])
 const rowsStatement = ([table, rows]: RowsText): BatchStatement => ({
   statement: IN_BILLS.has(table)
     ? `INSERT INTO tarikan_datang (tabel, baris, induk, isi)
-       SELECT ?, value ->> 'id', COALESCE(value ->> 'order_id', value ->> 'order_item_id'), value FROM json_each(?)`
-    : 'INSERT INTO tarikan_datang (tabel, isi) VALUES (?, ?)',
+       SELECT ?, value ->> 'id', COALESCE(value ->> 'order_id', value ->> 'order_item_id'), value
+       FROM json_each(CAST(? AS TEXT))`
+    : 'INSERT INTO tarikan_datang (tabel, isi) VALUES (?, CAST(? AS TEXT))',
   values: [table, rows],
 });
 

@@ -597,11 +597,14 @@ test('what guests order while their bill is paid here is nobody’s to pay once 
   }
   state.records.change('orders', 'nota', { status: 'cancelled', void_reason: 'Salah pesan' });
   await promoteOpenOrderToPaid({ ...cashSale(counter, items), orderId: 'nota', potonganDimuat });
-  await sync(2);
-  expect(await query('SELECT name FROM order_items ORDER BY name')).toEqual([
-    { name: 'Kopi' },
-    { name: 'Teh' },
+  await sync(3);
+  expect(await query('SELECT name, cancelled FROM order_items ORDER BY name')).toEqual([
+    { name: 'Kopi', cancelled: 1 },
+    { name: 'Teh', cancelled: 0 },
   ]);
+  // Nor do reports count it as sold.
+  const sold = state.records.rows('order_items').filter(({ cancelled }) => !cancelled);
+  expect(sold).toMatchObject([{ name: 'Teh' }]);
   expect((await listKeptNotices()).filter(({ pesan }) => pesan.includes('Kopi'))).toEqual([]);
 });
 

@@ -13,11 +13,12 @@ import { followDividedDiscounts } from './divided-discounts';
 import { paperStatements, readPaper } from './kitchen-paper';
 import { joinBill, withProgressOf } from './join-bill';
 import { withKnownLines } from './lone-orders';
-import { findDivided, type PulledBills } from './pulled-bills';
+import { findUnsettled, type PulledBills } from './pulled-bills';
 import { rememberBillStatement } from './told-bills';
 import type { BillChange } from './bill-change';
 import {
   callOffAgain,
+  callOffUnpaid,
   forgetComingDishesStatement,
   leftOutStatements,
   readComingDishes,
@@ -85,7 +86,7 @@ async function join(
   const isHistory = joined.size === 0 && arrived.size === 0 && Object.keys(leftOut).length === 0;
   // Nothing can be wrong with dishes that have just come as paid, and stand nowhere else.
   const wanted = isHistory
-    ? [...[...late].map(familyOf), ...(await findDivided([...families], background.query))]
+    ? [...[...late].map(familyOf), ...(await findUnsettled([...families], background.query))]
     : [...families, ...Object.keys(leftOut).map(familyOf)];
   if (wanted.length === 0 && isHistory) return;
   const notices = await writeChecked(
@@ -120,6 +121,7 @@ async function join(
         ...settlePortions(changes, facts, leftOut),
         ...lostDiscounts(changes, facts),
       ];
+      callOffUnpaid(changes, facts);
       const told = billNotices(troubles, { ...facts, discounted: discountedBills(changes, facts) });
       return {
         obstacles: facts.obstacles,

@@ -3,7 +3,7 @@ import { deleteSettingStatement, readSetting, settingUpsertStatement } from '@/d
 import { parseObject, textOf } from '@/lib/parse-object';
 import { isSettled } from './bill-copy';
 import { changeLine, type BillChange, type BillsHere } from './bill-change';
-import { isMoved } from './line-reasons';
+import { isMoved, wasSeen } from './line-reasons';
 import { stateOf, type Portion } from './portions';
 
 const KEY = 'menu_dibatalkan';
@@ -66,5 +66,15 @@ export function callOffAgain(
     // Whoever moved it, or took it for one that stands elsewhere, hadn't heard that it was called off.
     if (cancel_reason === undefined || !['open', 'moved'].includes(stateOf(portion))) continue;
     changeLine(portion, { cancelled: 1, cancel_reason, discount_amount: 0 }, changes, local);
+  }
+}
+
+/**
+ * What others had called off with a bill for which money was taken here before that: it may have come to the paid bill
+ * with their copy, as if it had been sold.
+ */
+export function callOffUnpaid(changes: Map<string, BillChange>, { portions, local }: BillsHere): void {
+  for (const portion of portions.filter(({ line, isLate }) => isLate && wasSeen(line))) {
+    changeLine(portion, { cancelled: 1, discount_amount: 0 }, changes, local);
   }
 }

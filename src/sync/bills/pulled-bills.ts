@@ -108,11 +108,14 @@ export async function noteLeftOutDishes({ orders = [], order_items = [] }: Pulle
   ]);
 }
 
-/** Those of these dishes whose portions stand in several lines here. */
-export async function findDivided(families: readonly string[], read: Query): Promise<string[]> {
+/** Those of these dishes whose portions stand in several lines here, or on a paid bill though they were called off. */
+export async function findUnsettled(families: readonly string[], read: Query): Promise<string[]> {
   const rows = await read<{ family: string }>(
     `SELECT value AS family FROM json_each(?)
-     WHERE (SELECT COUNT(*) FROM order_items WHERE ${inFamilySql('id', 'value')}) > 1`,
+     WHERE (SELECT COUNT(*) FROM order_items WHERE ${inFamilySql('id', 'value')}) > 1
+       OR EXISTS (SELECT 1 FROM order_items AS baris CROSS JOIN orders ON orders.id = baris.order_id
+         WHERE ${inFamilySql('baris.id', 'value')} AND baris.cancelled = 0 AND baris.cancel_reason <> ''
+           AND orders.status = 'paid')`,
     [JSON.stringify(families)],
   );
   return rows.map(({ family }) => family);

@@ -16,7 +16,7 @@ import {
   type BillFacts,
 } from './bill-copy';
 import { lateLines } from './late-lines';
-import { isMoved } from './line-reasons';
+import { isMoved, wasSeen } from './line-reasons';
 import type { Portion } from './portions';
 import { readPortions } from './pulled-bills';
 import { readToldBills } from './told-bills';
@@ -37,7 +37,8 @@ export async function readFacts(read: Query, joined: string[], families: string[
       (portion) =>
         isUnpaid(portion.order) ||
         (portion.order.status === 'cancelled' && isMoved(portion.order)) ||
-        mayBeMade(portion),
+        mayBeMade(portion) ||
+        (portion.order.status === 'paid' && wasSeen(portion.line)),
     )
     .map(({ order }) => textOf(order.id));
   const ids = [...new Set([...joined, ...open])];

@@ -11,6 +11,7 @@ import { tellAnswers, tellCount, tellRatio } from './tell';
 const ORDERS = 50_000;
 const PRODUCTS = 1000;
 const MATERIALS = 100;
+const MEMBERS = 5000;
 /** 100 Mbit, more than most cafés have. What comes as fast as memory is read ahead by the browser, in one go. */
 const BYTES_A_SECOND = 12_500_000;
 
@@ -39,10 +40,40 @@ export async function benchSync(page: Page, server: CentralServer): Promise<void
   tellCount('longest silence during the first pull', await wasSilent(), ' ms', '100 ms');
   tellCount('first pull', seconds, ' s');
   tellCount('orders pulled in a second', ORDERS / seconds);
+  await benchOrdinaryRuns(page, server);
   await line.detach();
   await page.evaluate(() => (location.hash = '/pos'));
   await page.locator('[data-menu]').first().waitFor();
   tellAnswers('tap during the first pull, 4 × slower', await timeTaps(page, await slowDown(page)), 50);
+}
+
+/** The menu and the members come whole each minute, and nothing has changed. */
+async function benchOrdinaryRuns(page: Page, { business }: CentralServer): Promise<void> {
+  const { records } = business.sync;
+  // The stand-in would add up what each member has spent.
+  for (const { id } of records.rows('orders')) records.remove('orders', id);
+  const outlet_id = records.rows('outlets').at(-1)!.id;
+  for (let n = 1; n <= MEMBERS; n += 1) {
+    const member = { id: newId(), outlet_id, name: `Tamu ${n}`, phone: `0812${String(n).padStart(8, '0')}` };
+    records.store('loyalty_members', { ...member, joined_at: records.now(), is_active: 1 });
+  }
+  await page.evaluate(syncAgain, 1);
+  const wasSilent = watchSilence(page);
+  tellAnswers('run of the sync without news', await page.evaluate(syncAgain, 10), 1000);
+  tellCount('longest silence during these runs', await wasSilent(), ' ms', '100 ms');
+}
+
+/** Runs in the browser. */
+async function syncAgain(times: number): Promise<number[]> {
+  const { syncNow, sinkronSedangBerjalan } = await appDatabase.sync();
+  const taken: number[] = [];
+  while (taken.length < times) {
+    while (sinkronSedangBerjalan()) await new Promise((resolve) => setTimeout(resolve, 100));
+    const start = performance.now();
+    const { success } = await syncNow(true);
+    if (success) taken.push(performance.now() - start);
+  }
+  return taken;
 }
 
 /** How long a tap may have had to wait, at worst, in milliseconds. */

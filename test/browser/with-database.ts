@@ -20,6 +20,7 @@ const reach = {
   paths: screenRoutes.map(({ path }) => path),
   dataSafety: () => import('./data-safety'),
   savedBills: () => import('./saved-bills'),
+  sync: () => import('@/sync/sync.service'),
   openReports: () => import('./open-reports'),
 };
 

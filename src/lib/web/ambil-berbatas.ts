@@ -109,7 +109,10 @@ function readerOf(body: ReadableStream<Uint8Array<ArrayBuffer>>) {
   }
 }
 
-/** The body as it arrives, in pieces with memory of their own. What its reader does between two pieces doesn't count against the limits. */
+/**
+ * The body as it arrives, in pieces with memory of their own. What its reader does between two pieces doesn't count
+ * against the limits.
+ */
 export async function* potonganIsi(
   response: Response,
   { chunkMs, apa, onTimeout, firstReadMs, totalMs }: BodyLimits,

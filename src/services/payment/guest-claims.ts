@@ -28,19 +28,21 @@ export async function readOrdersNow(payment: PembayaranTamu): Promise<Omit<Claim
   const { orders: found, isHere, dishes } = await readWhereMoved(payment.nota);
   const calledOff = await findCalledOff(dishes);
   const isAllOff = dishes.length > 0 && dishes.every((dish) => calledOff.has(dish));
+  const isNamed = ({ id }: OrderRow) => payment.nota.includes(id);
   if (isHere && found.every(({ status }) => status === 'cancelled') && isAllOff) {
-    return { orders: await readOtherOrders(payment), isHere, isFree: true };
+    const others = await readOtherOrders(payment);
+    // Where friends' dishes have joined the bill that it names, it is settled with that bill, as any other.
+    const named = others.filter(isNamed);
+    const orders = named.length > 0 ? await withPaidByQris(named, others) : others;
+    return { orders, isHere, isFree: true };
   }
   const isFree = false;
-  const isNamed = ({ id }: OrderRow) => payment.nota.includes(id);
   const orders = found.filter((order) => isNamed(order) || !wasPaidBefore(order, payment));
   const named = orders.filter(isNamed);
   const cost = named.reduce((sum, { total }) => sum + total, 0);
   if (cost !== guestMoneyOf(payment)) {
-    // What was left of it may have been taken for whatever else its guests have paid by QRIS since.
     const others = calledOff.size > 0 ? await readOtherOrders(payment) : [];
-    const isNews = ({ id }: OrderRow) => !orders.some((order) => order.id === id);
-    return { orders: [...orders, ...(await paidByQris(others.filter(isNews)))], isHere, isFree };
+    return { orders: await withPaidByQris(orders, others), isHere, isFree };
   }
   // What had left them before the guest paid was never asked for, unless it was paid by QRIS since: that may be hers.
   const others = orders.filter((order) => !isNamed(order));
@@ -67,9 +69,11 @@ async function findCalledOff(dishes: readonly string[]): Promise<ReadonlySet<str
   return new Set(off.map(({ id }) => familyOf(id)));
 }
 
-async function paidByQris(orders: readonly OrderRow[]): Promise<OrderRow[]> {
-  const amounts = await Promise.all(orders.map((order) => takenByQris([order])));
-  return orders.filter((_, index) => amounts[index]!.length > 0);
+/** What was left of a payment may have been taken for whatever else its guests have paid by QRIS since. */
+async function withPaidByQris(orders: readonly OrderRow[], others: readonly OrderRow[]): Promise<OrderRow[]> {
+  const news = others.filter(({ id }) => !orders.some((order) => order.id === id));
+  const amounts = await Promise.all(news.map((order) => takenByQris([order])));
+  return [...orders, ...news.filter((_, index) => amounts[index]!.length > 0)];
 }
 
 /** Whatever else the guests of the payment's bill had to pay since, the oldest first. */

@@ -356,6 +356,18 @@ test.each<[string, (bill: Ordered) => Promise<unknown>]>([
   expect(await readGuestSurplus(payment.id, [payment])).toBe(bill.total);
 });
 
+test('what is left of a payment goes back with the bill that it names, though only friends’ dishes are left there', async () => {
+  const bill = await order(2);
+  const payment = paid(bill.total, [bill]);
+  await order(1);
+  await satukanTagihan(bill.id, counter.owner);
+  await refuse(bill.id, 2);
+  const besides = await order(1);
+  expect((await readGuestMoney(bill.id, [payment]))!.amount).toBe(bill.total);
+  await take(bill, BY_QRIS);
+  expect(await readGuestMoney(besides.id, [payment])).toBeNull();
+});
+
 test('what guests got back for a refused dish may be in their next order already: people are asked', async () => {
   const bill = await order(2, 1);
   const payment = paid(bill.total, [bill]);

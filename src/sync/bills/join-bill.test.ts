@@ -479,7 +479,7 @@ test('a tablet that has taken a dish for one that stands elsewhere believes who 
   expect(joinBill({ local, server, told, released: new Set() }).lines.some(isCalledOff)).toBe(false);
 });
 
-test.each([
+test.each<[string, PulledRow, unknown[], isTakenOff: boolean, there?: PulledRow]>([
   ['takes the dish off the other bill', {}, [], true],
   [
     'changes nothing on other bills once the server has refused it',
@@ -489,8 +489,9 @@ test.each([
   ],
   ['leaves the dish to another tablet that brought it back each time', {}, [null, null, null], false],
   ['takes off what this tablet itself had brought back in between', {}, [null, 'ganda', null], true],
-])('a payment for a whole dish %s', (_, refusal, sebelum, isTakenOff) => {
-  const part = dish(partOf('nota-2'), { quantity: 1 });
+  ['brings nothing back that the other tablet has taken off, too', {}, [null, null, null], true, twin],
+])('a payment for a whole dish %s', (_, refusal, sebelum, isTakenOff, there = {}) => {
+  const part = dish(partOf('nota-2'), { quantity: 1, ...there });
   const server = copy({ id: 'nota-2' }, part);
   const changes = new Map([['nota-2', { before: server, server, now: server }]]);
   const portions = [{ line: dish(RICE), order: { id: 'nota', status: 'paid', ...refusal } }];

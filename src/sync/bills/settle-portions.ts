@@ -128,13 +128,17 @@ const isRefused = (order: PulledRow) =>
 
 /** Whether a portion stands elsewhere, the server's copy of its bill tells. What people have called off stays so. */
 function followServer(portion: Portion, changes: Map<string, BillChange>, local: BillsHere['local']): void {
-  const { line, order } = portion;
-  const theirs = changes.get(textOf(order.id))?.server?.lines.find(({ id }) => id === line.id);
+  const { line } = portion;
+  const theirs = lineThere(portion, changes);
   if (!theirs || isTwin(theirs) === isTwin(line)) return;
   if ([line, theirs].some((one) => isCalledOff(one) && !isTwin(one))) return;
   const { cancelled, cancel_reason, discount_amount } = theirs;
   changeLine(portion, { cancelled, cancel_reason, discount_amount }, changes, local);
 }
+
+/** As the server's copy has it that has just come. */
+const lineThere = ({ line, order }: Portion, changes: ReadonlyMap<string, BillChange>) =>
+  changes.get(textOf(order.id))?.server?.lines.find(({ id }) => id === line.id);
 
 function asItIsNow(portion: Portion, changes: ReadonlyMap<string, BillChange>): Portion {
   const now = changes.get(textOf(portion.order.id))?.now;
@@ -268,8 +272,10 @@ function keep(
   const before = told.get(textOf(order.id))?.ubahan[`${textOf(line.id)}.batal`]?.sebelum ?? [];
   // What it has brought back itself in between was no contradiction.
   const said = before.filter((reason) => reason === null).length;
-  // Another tablet has brought the dish back each time: it may know of an order that this one has never heard of.
-  const quantity = allotted === 0 && said >= MOST_REPEATS ? Number(line.quantity) : allotted;
+  // Another tablet has brought the dish back each time: it may know of an order that this one has never heard of. Once
+  // that one has taken it off, too, they agree.
+  const isBroughtBack = said >= MOST_REPEATS && !isTwin(lineThere(portion, changes) ?? line);
+  const quantity = allotted === 0 && isBroughtBack ? Number(line.quantity) : allotted;
   const isKept = quantity > 0;
   if (
     isKept ? !isTwin(line) && Number(line.quantity) === quantity : line.cancel_reason === ending.cancel_reason

@@ -27,21 +27,18 @@ export const readClaims = (payments: readonly PembayaranTamu[]): Promise<Claim[]
 export async function readOrdersNow(payment: PembayaranTamu): Promise<Omit<Claim, 'payment'>> {
   const { orders: found, isHere, dishes } = await readWhereMoved(payment.nota);
   const calledOff = await findCalledOff(dishes);
-  const isAllOff = dishes.length > 0 && dishes.every((dish) => calledOff.has(dish));
-  const isNamed = ({ id }: OrderRow) => payment.nota.includes(id);
+  const families = new Set(calledOff.map(({ id }) => familyOf(id)));
+  const isAllOff = dishes.length > 0 && dishes.every((dish) => families.has(dish));
   if (isHere && found.every(({ status }) => status === 'cancelled') && isAllOff) {
-    const others = await readOtherOrders(payment);
-    // Where friends' dishes have joined the bill that it names, it is settled with that bill, as any other.
-    const named = others.filter(isNamed);
-    const orders = named.length > 0 ? await withPaidByQris(named, others) : others;
-    return { orders, isHere, isFree: true };
+    return { orders: await readPaidInstead(payment, calledOff), isHere, isFree: true };
   }
   const isFree = false;
+  const isNamed = ({ id }: OrderRow) => payment.nota.includes(id);
   const orders = found.filter((order) => isNamed(order) || !wasPaidBefore(order, payment));
   const named = orders.filter(isNamed);
   const cost = named.reduce((sum, { total }) => sum + total, 0);
   if (cost !== guestMoneyOf(payment)) {
-    const others = calledOff.size > 0 ? await readOtherOrders(payment) : [];
+    const others = calledOff.length > 0 ? await readOtherOrders(payment) : [];
     return { orders: await withPaidByQris(orders, others), isHere, isFree };
   }
   // What had left them before the guest paid was never asked for, unless it was paid by QRIS since: that may be hers.
@@ -52,36 +49,76 @@ export async function readOrdersNow(payment: PembayaranTamu): Promise<Omit<Claim
 /** The guest's money can't have been counted for it, nor can it still be entered there. */
 function wasPaidBefore(order: OrderRow, { unheardUntil }: PembayaranTamu): boolean {
   const { status, payment_method: method, updated_at: time } = order;
-  if (belumLunas(status) || method === 'credit' || !time || !unheardUntil) return false;
-  return parseStoredTime(time) < parseStoredTime(unheardUntil);
+  return !belumLunas(status) && method !== 'credit' && isBefore(time, unheardUntil ?? null);
 }
 
-/** Those of these families of which portions were called off, and didn't only move to where this tablet can't see. */
-async function findCalledOff(dishes: readonly string[]): Promise<ReadonlySet<string>> {
-  const lines = await query<Pick<Tables['order_items'], 'id' | 'cancelled' | 'cancel_reason'>>(
-    `SELECT barang.id, barang.cancelled, barang.cancel_reason FROM json_each(?) AS menu
+/** Not where one of them isn't known. */
+function isBefore(time: string | null, other: string | null): boolean {
+  return time !== null && other !== null && parseStoredTime(time) < parseStoredTime(other);
+}
+
+interface CalledOff {
+  id: string;
+  order_id: string;
+  /** When its order was changed last: it was called off by then. */
+  changed_at: string | null;
+}
+
+/** Portions of these families that were called off, and didn't only move to where this tablet can't see. */
+async function findCalledOff(dishes: readonly string[]): Promise<CalledOff[]> {
+  const lines = await query<CalledOff & Pick<Tables['order_items'], 'cancelled' | 'cancel_reason'>>(
+    `SELECT barang.id, barang.order_id, barang.cancelled, barang.cancel_reason, orders.updated_at AS changed_at
+     FROM json_each(?) AS menu
      CROSS JOIN order_items AS barang ON ${inFamilySql('barang.id', 'menu.value')}
      CROSS JOIN orders ON orders.id = barang.order_id
      WHERE barang.cancelled = 1 OR orders.status = 'cancelled'`,
     [JSON.stringify(dishes)],
   );
-  const off = lines.filter((line) => line.cancelled !== 1 || !isMoveReason(line.cancel_reason ?? ''));
-  return new Set(off.map(({ id }) => familyOf(id)));
+  return lines.filter((line) => line.cancelled !== 1 || !isMoveReason(line.cancel_reason ?? ''));
+}
+
+/** What a payment is there for once all that its guest has paid for was called off, the oldest first. */
+async function readPaidInstead(
+  payment: PembayaranTamu,
+  calledOff: readonly CalledOff[],
+): Promise<OrderRow[]> {
+  const others = await readOtherOrders(payment);
+  // Where friends' dishes are left on the same bill, it is settled with that, as any other.
+  const same = others.filter(
+    ({ id }) => payment.nota.includes(id) || calledOff.some((line) => line.order_id === id),
+  );
+  if (same.length > 0) return withPaidByQris(same, others);
+  // It has paid what was ordered and paid after that, and the rest went back then: later orders have no part in it.
+  const paid = await paidByQris(others);
+  const settled = paid.findIndex(({ ordered_at: orderedAt }) =>
+    calledOff.every(({ changed_at: changedAt }) => isBefore(changedAt, orderedAt)),
+  );
+  return settled < 0 ? others : paid.slice(0, settled + 1);
 }
 
 /** What was left of a payment may have been taken for whatever else its guests have paid by QRIS since. */
 async function withPaidByQris(orders: readonly OrderRow[], others: readonly OrderRow[]): Promise<OrderRow[]> {
-  const news = others.filter(({ id }) => !orders.some((order) => order.id === id));
-  const amounts = await Promise.all(news.map((order) => takenByQris([order])));
-  return [...orders, ...news.filter((_, index) => amounts[index]!.length > 0)];
+  const isNews = ({ id }: OrderRow) => !orders.some((order) => order.id === id);
+  return [...orders, ...(await paidByQris(others.filter(isNews)))];
+}
+
+async function paidByQris<Order extends OrderRow>(orders: readonly Order[]): Promise<Order[]> {
+  const amounts = await Promise.all(orders.map((order) => takenByQris([order])));
+  return orders.filter((_, index) => amounts[index]!.length > 0);
+}
+
+interface OtherOrder extends OrderRow {
+  /** When the first of its dishes was. */
+  ordered_at: string | null;
 }
 
 /** Whatever else the guests of the payment's bill had to pay since, the oldest first. */
-async function readOtherOrders(payment: PembayaranTamu): Promise<OrderRow[]> {
-  const orders = await query<OrderRow>(
-    `SELECT * FROM orders WHERE (id IN (${marks(payment.nota)}) OR tagihan_tamu_id = ?) AND status <> 'cancelled'
-       AND EXISTS (SELECT 1 FROM order_items WHERE order_id = orders.id AND cancelled = 0)
-     ORDER BY created_at, id`,
+async function readOtherOrders(payment: PembayaranTamu): Promise<OtherOrder[]> {
+  const orders = await query<OtherOrder>(
+    `SELECT orders.*, MIN(barang.created_at) AS ordered_at FROM orders
+     JOIN order_items AS barang ON barang.order_id = orders.id AND barang.cancelled = 0
+     WHERE (orders.id IN (${marks(payment.nota)}) OR tagihan_tamu_id = ?) AND orders.status <> 'cancelled'
+     GROUP BY orders.id ORDER BY orders.created_at, orders.id`,
     [...payment.nota, payment.tagihan_tamu_id],
   );
   return orders.filter((order) => !wasPaidBefore(order, payment));

@@ -356,16 +356,59 @@ test.each<[string, (bill: Ordered) => Promise<unknown>]>([
   expect(await readGuestSurplus(payment.id, [payment])).toBe(bill.total);
 });
 
-test('what is left of a payment goes back with the bill that it names, though only friends’ dishes are left there', async () => {
-  const bill = await order(2);
+test.each<[string, (bill: Ordered) => Promise<string>]>([
+  [
+    'its own bill, where only friends’ dishes are left',
+    async ({ id }) => {
+      await order(1);
+      await satukanTagihan(id, counter.owner);
+      await refuse(id, 3);
+      return id;
+    },
+  ],
+  [
+    'the friends’ bill that its dish had joined',
+    async ({ id }) => {
+      const friends = await order(1);
+      await gabungBillSemua(friends.id, [id], counter.owner);
+      await refuse(friends.id, 3);
+      return friends.id;
+    },
+  ],
+  [
+    'what was ordered instead',
+    async ({ id }) => {
+      await refuse(id, 3);
+      return (await order(1)).id;
+    },
+  ],
+])(
+  'what a refused dish leaves of a payment goes back with %s, and isn’t there for later orders',
+  async (_, arrange) => {
+    const bill = await order(3);
+    const payment = paid(bill.total, [bill]);
+    const id = await arrange(bill);
+    expect((await readGuestMoney(id, [payment]))!.amount).toBe(bill.total);
+    await take({ ...bill, id }, BY_QRIS);
+    const next = await order(1);
+    expect(await readGuestMoney(next.id, [payment])).toBeNull();
+    await take(next, { method: 'cash' });
+    expect(await readGuestSurplus(next.id, [payment])).toBe(0);
+    expect(await readGuestSurplus(payment.id, [payment])).toBe(bill.total - next.total);
+  },
+);
+
+test('what a friend has paid by QRIS before the dish was refused may be other money: people are asked', async () => {
+  const [bill, friends] = [await order(3), await order(1)];
   const payment = paid(bill.total, [bill]);
-  await order(1);
-  await satukanTagihan(bill.id, counter.owner);
-  await refuse(bill.id, 2);
-  const besides = await order(1);
-  expect((await readGuestMoney(bill.id, [payment]))!.amount).toBe(bill.total);
-  await take(bill, BY_QRIS);
-  expect(await readGuestMoney(besides.id, [payment])).toBeNull();
+  await take(friends, BY_QRIS);
+  await refuse(bill.id, 3);
+  const next = await order(1);
+  const counted = { amount: friends.total };
+  expect(await readGuestMoney(next.id, [payment])).toMatchObject({
+    amount: bill.total - friends.total,
+    counted,
+  });
 });
 
 test('what guests got back for a refused dish may be in their next order already: people are asked', async () => {

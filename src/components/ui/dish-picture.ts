@@ -1,3 +1,4 @@
+import { groupBy } from '@/lib/group-by';
 import type { DrawingName } from './drawing-pictures';
 
 export type DishGround = 'kopi' | 'segar' | 'makan' | 'camilan';
@@ -60,29 +61,24 @@ export function dishPicture(name: string, category = ''): DishPicture {
  * but soon spell what nobody wants to read on a plate.
  */
 export function plateLetters(menu: readonly string[]): (name: string) => string {
-  const alike = new Map<string, string[]>();
-  for (const name of menu) {
-    const initials = initialsOf(name);
-    const others = alike.get(initials);
-    if (others) others.push(name);
-    else alike.set(initials, [name]);
-  }
+  const alike = groupBy([...new Set(menu)], initialsOf);
   // Few of a long menu are ever in sight.
-  const known = new Map<string, string>();
+  const shared = new Map<string, ReadonlySet<string>>();
   return (name) => {
-    const letters = known.get(name) ?? lettersAmong(name, alike);
-    known.set(name, letters);
-    return letters;
+    const initials = initialsOf(name);
+    const group = alike.get(initials) ?? [];
+    if (group.length < 2) return initials;
+    const pairs = shared.get(initials) ?? sharedPairs(group);
+    shared.set(initials, pairs);
+    const own = pairsOf(name).filter((pair) => !pairs.has(pair));
+    return own.find((pair) => !alike.has(pair.toUpperCase())) ?? own[0] ?? initials;
   };
 }
 
-function lettersAmong(name: string, alike: ReadonlyMap<string, readonly string[]>): string {
-  const initials = initialsOf(name);
-  const others = (alike.get(initials) ?? []).filter((other) => other !== name);
-  if (others.length === 0) return initials;
-  const theirs = new Set(others.flatMap(pairsOf));
-  const own = pairsOf(name).filter((pair) => !theirs.has(pair));
-  return own.find((pair) => !alike.has(pair.toUpperCase())) ?? own[0] ?? initials;
+function sharedPairs(names: readonly string[]): ReadonlySet<string> {
+  const all = names.flatMap((name) => [...new Set(pairsOf(name))]);
+  const seen = new Set<string>();
+  return new Set(all.filter((pair) => seen.has(pair) || !seen.add(pair)));
 }
 
 /** Of the first and the last word; of the only word its first two letters. */
@@ -94,10 +90,9 @@ function initialsOf(name: string): string {
 
 /** Each word's first letter with its second, then with its third. */
 function pairsOf(name: string): string[] {
+  const words = wordsOf(name);
   return [1, 2].flatMap((place) =>
-    wordsOf(name)
-      .filter((word) => word[place])
-      .map((word) => word[0]!.toUpperCase() + word[place]!.toLowerCase()),
+    words.filter((word) => word[place]).map((word) => word[0]!.toUpperCase() + word[place]!.toLowerCase()),
   );
 }
 

@@ -1,7 +1,7 @@
 import { ENGINE_MISSING, lockOf, type SqliteConnection, type SqliteHost } from './sqlite';
 import type { EngineOperation } from './sqlite.worker';
-import { packStatements } from './statement-set';
-import { buffersIn, callsTo } from './worker-calls';
+import { bytesOf, packStatements } from './statement-set';
+import { callsTo } from './worker-calls';
 
 const ENGINE_ENDED =
   'Tablet sempat berhenti menyimpan. Periksa dulu apakah yang terakhir sudah masuk sebelum mencoba lagi.';
@@ -34,8 +34,7 @@ export const browserSqliteHost: SqliteHost = {
     const connection: SqliteConnection = {
       execute: (script, transaction = true) => call('execute', script, transaction),
       runSet(statements, transaction) {
-        const transfer = statements.flatMap(({ values }) => buffersIn(values));
-        return callWith({ transfer }, 'runSet', packStatements(statements), transaction);
+        return callWith({ transfer: bytesOf(statements) }, 'runSet', packStatements(statements), transaction);
       },
       runEach: (statements, tolerated) => call('runEach', statements, tolerated),
       query: (statement, values = []) => call('query', statement, values),

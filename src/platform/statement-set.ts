@@ -19,3 +19,12 @@ export function packStatements(statements: readonly SqlStatement[]): StatementSe
 export function unpackStatements({ texts, runs }: StatementSet): SqlStatement[] {
   return runs.map(([text, values]) => ({ statement: texts[text]!, values }));
 }
+
+/** The memory of all bytes among the values. Thousands of values pass here while somebody at the counter waits. */
+export function bytesOf(statements: readonly SqlStatement[]): Transferable[] {
+  const buffers: Transferable[] = [];
+  for (const { values = [] } of statements) {
+    for (const value of values) if (value instanceof Uint8Array) buffers.push(value.buffer);
+  }
+  return buffers;
+}

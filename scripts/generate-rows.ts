@@ -3,6 +3,9 @@ import type { SqliteConnection } from '@/platform/sqlite';
 import { growTestDatabase } from '#test/database';
 
 const ROWS = 'src/db/rows.ts';
+const WRITTEN = '// Written by `npm run rows` from the migrations. Change those, not this file.\n';
+/** Apart from the rows, which the first screen needs. */
+const FIRST_VALUES = 'src/db/first-values.ts';
 /** Columns that hold one of a few values, or the id of whoever agreed, and the type that says so. */
 const NARROW_TYPES: Readonly<Record<string, string>> = {
   'users.role': 'Role',
@@ -93,8 +96,10 @@ const SCHEMA = 'src/db/finished-schema.sql';
  */
 export default async function generateRows(): Promise<void> {
   const db = await growTestDatabase();
+  const { rows, firstValues } = await rowTypes(db);
   for (const [file, text] of [
-    [ROWS, await rowTypes(db)],
+    [ROWS, rows],
+    [FIRST_VALUES, firstValues],
     [SCHEMA, await finishedSchema(db)],
   ] as const) {
     if (!process.argv.includes('--check')) await writeFile(file, text);
@@ -105,13 +110,13 @@ export default async function generateRows(): Promise<void> {
   }
 }
 
-async function rowTypes(db: SqliteConnection): Promise<string> {
+async function rowTypes(db: SqliteConnection): Promise<{ rows: string; firstValues: string }> {
   const tables = await db.query(
     `SELECT name FROM sqlite_schema WHERE type = 'table' AND name NOT LIKE 'sqlite_%' ORDER BY name`,
   );
   const sent: string[] = [];
   const filled: string[] = [];
-  let text = '// Written by `npm run rows` from the migrations. Change those, not this file.\n';
+  let text = WRITTEN;
   text += `${IMPORTS}\n`;
   text += 'export interface Tables {\n';
   for (const { name } of tables) {
@@ -141,10 +146,14 @@ async function rowTypes(db: SqliteConnection): Promise<string> {
   }
   text += `}\n\n/** What the central server hears of, and the columns that tell the next push of a change. */\n`;
   text += `export const SENT_TABLES: { readonly [Table in keyof Tables]?: readonly string[] } = {\n`;
-  text += `${sent.join('')}};\n\n`;
-  text += '/** What new rows begin with. `empty-columns` sees to it that nothing of it is ever empty. */\n';
-  text += `export const FIRST_VALUES: { readonly [Table in keyof Tables]?: Partial<Tables[Table]> } = {\n`;
-  return `${text}${filled.join('')}};\n`;
+  text += `${sent.join('')}};\n`;
+  const firstValues = `${WRITTEN}import type { Tables } from './rows';
+
+/** What new rows begin with. \`empty-columns\` sees to it that nothing of it is ever empty. */
+export const FIRST_VALUES: { readonly [Table in keyof Tables]?: Partial<Tables[Table]> } = {
+${filled.join('')}};
+`;
+  return { rows: text, firstValues };
 }
 
 /** Tables in the order in which they were created, so that references find their parents; then the first settings. */

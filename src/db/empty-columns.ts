@@ -1,5 +1,5 @@
 import type { SqliteConnection, SqlValue } from '@/platform/sqlite';
-import { FIRST_VALUES } from './rows';
+import { FIRST_VALUES } from './first-values';
 
 type Values = Partial<Record<string, SqlValue>>;
 

@@ -107,7 +107,10 @@ async function seatGuests(): Promise<void> {
     `SELECT id, name, base_price FROM menu_items WHERE is_active = 1 AND is_bundle = 0
      ORDER BY LENGTH(name) DESC, name LIMIT 3`,
   );
-  const time = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString();
+  // All of it is of this day: soon after midnight, its minutes are shorter.
+  const sinceMidnight = Date.now() - new Date().setHours(0, 0, 0, 0);
+  const minute = Math.min(60_000, sinceMidnight / 100);
+  const time = (minutes: number) => new Date(Date.now() - minutes * minute).toISOString();
   const bill = (
     number: number,
     minutes: number,

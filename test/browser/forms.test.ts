@@ -217,6 +217,8 @@ test('settings that nobody has saved are left after a question, by whichever way
   await open();
   expect(await service.inputValue()).toBe('7');
   await service.fill('9');
+  // No hand is as quick as this test.
+  await page.waitForFunction(() => (history.state as { isHeld?: boolean }).isHeld);
   await page.goBack();
   await question.getByRole('button', { name: 'Ya, buang' }).click();
   await page.waitForURL(/semua-menu/);

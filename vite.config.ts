@@ -23,6 +23,9 @@ export default defineConfig({
   test: {
     // Files share a worker's modules, and with them the migrated database. Each test opens its own copy.
     isolate: false,
+    // What one test has put in place is gone for the next, whichever file that stands in.
+    restoreMocks: true,
+    unstubEnvs: true,
     sequence: { sequencer: LongestFirst },
     // Only what hangs ends here: a busy machine takes ten times as long as an idle one.
     testTimeout: 300_000,

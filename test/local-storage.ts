@@ -1,9 +1,9 @@
-import { vi } from 'vitest';
+import { standIn } from './stand-in';
 
 /** What the device's preferences hold: Node has no local storage of its own. */
 export const stored = new Map<string, string>();
 
-vi.stubGlobal('localStorage', {
+standIn('localStorage', {
   getItem: (key: string) => stored.get(key) ?? null,
   setItem: (key: string, value: string) => stored.set(key, value),
   removeItem: (key: string) => stored.delete(key),

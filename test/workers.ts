@@ -1,4 +1,4 @@
-import { vi } from 'vitest';
+import { standIn } from './stand-in';
 
 type Message = (event: { data: unknown }) => void;
 
@@ -17,7 +17,7 @@ class WorkerInThisThread {
 
   postMessage(data: unknown): void {
     void this.#loaded.then((answer) => {
-      vi.stubGlobal('postMessage', (reply: unknown) => this.onmessage?.({ data: reply }));
+      standIn('postMessage', (reply: unknown) => this.onmessage?.({ data: reply }));
       answer({ data });
     });
   }
@@ -29,4 +29,4 @@ class WorkerInThisThread {
 
 const loaded = new Map<string, Message>();
 
-vi.stubGlobal('Worker', WorkerInThisThread);
+standIn('Worker', WorkerInThisThread);

@@ -1,7 +1,7 @@
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query';
 import { createElement } from 'react';
 import { renderToString } from 'react-dom/server';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { unsentInRangeQuery, type ReportAnswer } from '@/reports/report-source';
 import { ReportSourceBanner } from './ReportSourceBanner';
 
@@ -16,7 +16,6 @@ const answer: ReportAnswer<null> = {
 
 test('an old report says how old it is and what it lacks, and can be loaded anew', () => {
   vi.stubEnv('TZ', 'Asia/Jakarta');
-  onTestFinished(() => void vi.unstubAllEnvs());
   expect(shown(answer)).toMatch(
     /diperbarui pukul 14\.05\..* Belum terbaru karena .* 3 transaksi di tablet ini belum terkirim.*Muat ulang/,
   );

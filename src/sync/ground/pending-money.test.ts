@@ -1,5 +1,5 @@
 import { QueryClient } from '@tanstack/react-query';
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { OUTLET_ID } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
 import { runBatch, type BatchStatement } from '@/db/database';
@@ -18,8 +18,6 @@ import {
   unsentMoneyQuery,
 } from './pending-money';
 import { recordRowRejection } from '@/sync/push/refusals';
-
-afterEach(() => void vi.unstubAllEnvs());
 
 const PAID_AT = '2026-12-23T03:00:00.000Z';
 

@@ -16,7 +16,6 @@ const TODAY = Math.floor(Date.now() / DAY_MS) * DAY_MS;
 let server: CentralServer;
 
 afterEach(async () => {
-  vi.unstubAllEnvs();
   await server.close();
   await vi.waitUntil(() => !sinkronSedangBerjalan());
 });

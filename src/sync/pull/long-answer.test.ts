@@ -1,10 +1,8 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { run } from '@/db/database';
 import { receiveAnswer } from './long-answer';
 import { OUTLET_ID } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
-
-afterEach(() => void vi.unstubAllEnvs());
 
 test('the server needn’t go on with a long answer that can’t be stored', async () => {
   await openTestDatabase();

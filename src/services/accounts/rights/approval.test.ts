@@ -15,11 +15,11 @@ import {
 const LOCKED = 'Terlalu banyak percobaan yang salah. Coba lagi dalam 5 menit.';
 const realClock = performance.now.bind(performance);
 let ahead = 0;
-vi.spyOn(performance, 'now').mockImplementation(() => realClock() + ahead);
 const later = (ms: number) => (ahead += ms);
 const count = async () => (await readAttemptLock('persetujuan')).gagal;
 
 beforeEach(async () => {
+  vi.spyOn(performance, 'now').mockImplementation(() => realClock() + ahead);
   await openTestDatabase();
   await addAccount({ id: 'owner', role: 'owner', email: 'o@warung.id', pin: '739152' });
   await addAccount({

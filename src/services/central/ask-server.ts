@@ -88,6 +88,10 @@ let answers = 0;
 /** So many answers have begun since the app started, whatever they said: whoever answers isn't silent. */
 export const countAnswers = () => answers;
 
+let unanswered: number | undefined;
+/** Whether the last question came to nothing. There may be Wi-Fi all the same, but no internet behind it. */
+export const isServerOutOfReach = () => unanswered === answers;
+
 /** The one way to ask the central server. Fails only when the tablet's own database does. */
 export async function askServer(question: ServerQuestion): Promise<ServerAnswer> {
   const answer = await downloadFromServer(question);
@@ -159,6 +163,8 @@ export async function takeFromServer<Data>(
     return { kind: 'done', status, data, reply: undefined, isEmpty };
   } catch (error) {
     if (status !== undefined && error !== failure) throw error;
+    // Who gave up waiting knows nothing of the line.
+    if (status === undefined && !signal?.aborted) unanswered = answers;
     return { kind: 'unreachable', error: inPlainWords(error), status };
   }
 }

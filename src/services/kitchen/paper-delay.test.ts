@@ -5,13 +5,22 @@ import { printedDishId } from '@/lib/order/printed-dish';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { savePrinterConfig } from '@/printing/printer-configs';
+import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
+import { askServer } from '@/services/central/ask-server';
 import { openTestDatabase } from '#test/database';
 import { findPaperDelay } from './paper-delay';
 
 test.each<
   [
     string,
-    { printer?: boolean; mode?: string; named?: string; dish?: string; onLine?: boolean },
+    {
+      printer?: boolean;
+      mode?: string;
+      named?: string;
+      dish?: string;
+      onLine?: boolean;
+      hasInternet?: boolean;
+    },
     string | null,
   ]
 >([
@@ -21,10 +30,14 @@ test.each<
   ['that works without a server', { mode: 'offline' }, null],
   ['where another tablet prints for all', { named: 'lain' }, null],
   ['where that one can’t be reached', { named: 'lain', onLine: false }, 'sambungan'],
+  ['where only the Wi-Fi works', { named: 'lain', hasInternet: false }, 'sambungan'],
   ['where this tablet is named, and has no printer any more', { named: 'ini' }, 'pencetak'],
 ])('in an outlet %s, what keeps the kitchen’s paper is known', async (_, facts, delay) => {
-  const { printer, mode = 'online', named = '', dish = printedDishId(newId()), onLine = true } = facts;
+  const { printer, mode = 'online', named = '', dish = printedDishId(newId()) } = facts;
+  const { onLine = true, hasInternet = true } = facts;
   vi.stubGlobal('navigator', { onLine });
+  const answer = () => (hasInternet ? Promise.resolve(new Response()) : Promise.reject(new TypeError()));
+  vi.stubGlobal('fetch', answer);
   onTestFinished(() => void vi.unstubAllGlobals());
   await openTestDatabase({ sample: true });
   const settings = { device_id: 'ini', sync_server_ready: '1', mode };
@@ -34,6 +47,11 @@ test.each<
       VALUES ('nota', 'K2-1', 'takeaway', 'open', 'lain', '${nowIso()}');
     INSERT INTO order_items (id, order_id, name, quantity, unit_price, subtotal)
       VALUES ('${dish}', 'nota', 'Teh', 1, 5000, 5000)`);
+  await askServer({
+    path: '/api/v1/mobile/versi-terbaru',
+    as: { base: ALAMAT_SERVER_BAWAAN },
+    limitMs: 1000,
+  });
   if (printer) await savePrinterConfig({ type: 'dapur', device_id: 'dapur' });
   expect(await findPaperDelay()).toBe(delay);
 });

@@ -2,6 +2,8 @@ import { query } from '@/db/database';
 import { isFirstOfFamily } from '@/lib/derived-id';
 import { isPrintedByMaker } from '@/lib/order/printed-dish';
 import { isOnline } from '@/platform/lifecycle';
+import { isServerOutOfReach } from '@/services/central/ask-server';
+import { isServerSilent } from '@/services/central/hear-news';
 import { syncTersambung } from '@/services/central/server-connection';
 import { listKitchenPrinters } from './kitchen-plan';
 import { readKotPrintRole } from './printer-role';
@@ -13,12 +15,14 @@ const DAY_MS = 24 * 60 * 60_000;
 
 /**
  * Why the kitchen gets no paper now of what is ordered on this tablet. Null where it does, or where none is awaited: in
- * this outlet nobody prints for the kitchen.
+ * this outlet nobody prints for the kitchen. It asks nobody: whoever saves an order doesn't wait for that.
  */
 export async function findPaperDelay(): Promise<PaperDelay | null> {
   if ((await listKitchenPrinters()).length > 0 || !(await syncTersambung())) return null;
   const { pemegangTablet, perangkatIni } = await readKotPrintRole();
-  if (pemegangTablet && pemegangTablet !== perangkatIni) return isOnline() ? null : 'sambungan';
+  if (pemegangTablet && pemegangTablet !== perangkatIni) {
+    return isOnline() && !isServerOutOfReach() && !isServerSilent() ? null : 'sambungan';
+  }
   return (await hasPrinterElsewhere(perangkatIni)) ? 'pencetak' : null;
 }
 

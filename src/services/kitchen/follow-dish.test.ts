@@ -90,6 +90,28 @@ test.each<[string, Story]>([
     },
   ],
   [
+    'one was called off before, and is told; of the two that others call off now, each is told for its own bill',
+    {
+      before: ['-a1', 'b1', 'c1'],
+      now: ['-a1', '-b1', '-c1'],
+      wanted: 0,
+      isOurs: true,
+      told: { a: 0, b: 1, c: 1 },
+      left: { b: 1, c: 1 },
+    },
+  ],
+  [
+    'so is one of two',
+    {
+      before: ['-a1', 'b1', 'c1'],
+      now: ['-a1', '-b1', 'c1'],
+      wanted: 1,
+      isOurs: true,
+      told: { a: 0, b: 1, c: 1 },
+      left: { b: 1, c: 1 },
+    },
+  ],
+  [
     'called off here, but not yet told, while others move the rest',
     { before: ['a1', '-b1'], now: ['>a1', '-b1', 'c1'], told: { a: '2*' }, left: { b: 1, c: 1 } },
   ],

@@ -158,20 +158,28 @@ function standingRecords(
 }
 
 /** They stand on lines that were called off, or on none: the kitchen hears of these. */
-function calledOffRecords({ now }: ChangedDish, records: readonly PrintedRecord[]): PrintedRecord[] {
-  const free = now.filter(({ state }) => state === 'off').map(({ id }) => id);
-  const result = new Map<string, PrintedRecord>();
-  for (const record of records) {
-    const isThere = free.includes(record.order_item_id) || !now.some(({ id }) => id === record.order_item_id);
-    const id = isThere ? record.order_item_id : (free[0] ?? `${record.order_item_id}:batal`);
+function calledOffRecords({ before, now }: ChangedDish, records: readonly PrintedRecord[]): PrintedRecord[] {
+  const wasOff = ({ id }: DishRow) => before.some((row) => row.id === id && row.state === 'off');
+  const off = now.filter(({ state }) => state === 'off');
+  // Of what had been called off before, the kitchen has heard already.
+  const free = [...off.filter((row) => !wasOff(row)), ...off.filter(wasOff)];
+  const isGone = ({ order_item_id }: PrintedRecord) => !now.some(({ id }) => id === order_item_id);
+  const standing = records.filter((record) => !isGone(record));
+  const { held, left } = followPortions(standing, free);
+  const result = new Map(held);
+  for (const record of [...left, ...records.filter(isGone)]) {
+    const isThere = isGone(record) || off.some((row) => row.id === record.order_item_id);
+    const id = isThere ? record.order_item_id : (free[0]?.id ?? `${record.order_item_id}:batal`);
     result.set(id, {
       ...together([...(result.has(id) ? [result.get(id)!] : []), record])[0]!,
       order_item_id: id,
-      // The paper may come from another bill, and is called off where its line stands.
-      order_id: now.find((row) => row.id === id)?.orderId ?? record.order_id,
     });
   }
-  return [...result.values()];
+  // The paper may come from another bill, and is called off where its line stands.
+  return [...result].map(([id, record]) => ({
+    ...record,
+    order_id: now.find((row) => row.id === id)?.orderId ?? record.order_id,
+  }));
 }
 
 /** Told elsewhere, as far as it is told. */

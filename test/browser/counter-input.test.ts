@@ -75,9 +75,13 @@ test('a keyboard opens the shift, gives a discount and is told the change, and w
   await page.evaluate(() => (location.hash = '/shift/open'));
   await expect.poll(() => opening.inputValue()).toBe('100.000');
   // Without the comma it would be a hundred times as much.
-  await opening.press('End');
-  await opening.pressSequentially(',50');
-  await page.getByText('Rupiah tidak memakai sen.').waitFor();
+  await opening.fill('100');
+  await opening.pressSequentially(',00');
+  const refusal = page.getByText('Rupiah tidak memakai sen.');
+  await refusal.waitFor();
+  expect(await opening.inputValue()).toBe('100');
+  await opening.pressSequentially('0');
+  await refusal.waitFor({ state: 'detached' });
   expect(await opening.inputValue()).toBe('100.000');
   const opens = page.getByRole('button', { name: 'Buka Shift', exact: true });
   await expect.poll(() => opens.isEnabled()).toBe(true);

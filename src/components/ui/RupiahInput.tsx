@@ -13,7 +13,7 @@ import {
   type RupiahRefusal,
 } from '@/lib/money/rupiah-input';
 import { FIELD_CONTROL, FieldFrame, type FieldProps } from './Field';
-import { showToast } from './Toast';
+import { showToast, withdrawToast } from './Toast';
 
 const RUPIAH_MESSAGE_MS = 4000;
 
@@ -51,8 +51,8 @@ export function RupiahInput({
   const field = useRef<HTMLInputElement>(null);
   const before = useRef<Before>({ text: '', start: 0, end: 0 });
   const caretAfter = useRef<number | null>(null);
-  /** Until another key or place is touched, digits belong to what can't be taken. */
-  const isBehindComma = useRef(false);
+  /** Until another key or place is touched, digits belong to the amount that was refused for its comma. */
+  const withComma = useRef<string>(undefined);
   const [composing, setComposing] = useState<{ text: string; from: string } | null>(null);
   const [, rerender] = useState(0);
   const shown = formatRupiahInput(value);
@@ -65,6 +65,13 @@ export function RupiahInput({
     element.setSelectionRange(at, at);
     caretAfter.current = null;
   });
+
+  // Another amount begins anew, also one that the third digit behind a comma has made.
+  useLayoutEffect(() => {
+    if (withComma.current === undefined) return;
+    withComma.current = undefined;
+    withdrawToast(RUPIAH_INPUT_MESSAGES.pecahan);
+  }, [shown]);
 
   const refuse = (refusal: RupiahRefusal) => {
     const message = RUPIAH_INPUT_MESSAGES[refusal];
@@ -80,8 +87,8 @@ export function RupiahInput({
     if ('digits' in edit) onChange(edit.digits);
   };
 
-  const typed = (edit: RupiahEdit, isOneKey = true) => {
-    isBehindComma.current = isOneKey && 'refused' in edit && edit.refused === 'pecahan';
+  const typed = (edit: RupiahEdit) => {
+    if ('refused' in edit) withComma.current = edit.withComma;
     apply(edit);
   };
 
@@ -91,7 +98,7 @@ export function RupiahInput({
     typed(
       readTypedRupiah(text, selectionStart ?? text.length, composing.from, {
         current: shown,
-        isBehindComma: isBehindComma.current,
+        withComma: withComma.current,
       }),
     );
   };
@@ -133,7 +140,7 @@ export function RupiahInput({
                 setComposing({ text, from });
                 const read = readTypedRupiah(text, caret, from, {
                   current: shown,
-                  isBehindComma: isBehindComma.current,
+                  withComma: withComma.current,
                 });
                 if ('digits' in read) onChange(read.digits);
                 return;
@@ -141,11 +148,10 @@ export function RupiahInput({
               if (composing) return finishComposing(event.target);
               const known =
                 before.current.text === shown ? before.current : { text: shown, start: -1, end: -1 };
-              const { data } = event.nativeEvent as InputEvent;
-              typed(interpretRupiahEdit(known, text, caret, isBehindComma.current), data?.length === 1);
+              typed(interpretRupiahEdit(known, text, caret, withComma.current));
             }}
             onPointerDown={() => {
-              isBehindComma.current = false;
+              withComma.current = undefined;
             }}
             onCompositionEnd={(event) => finishComposing(event.currentTarget)}
             onPaste={(event) => {
@@ -170,7 +176,7 @@ export function RupiahInput({
               const element = event.currentTarget;
               const { selectionStart: start, selectionEnd: end } = element;
               element.setCustomValidity('');
-              if (/^(Backspace|Delete|Arrow|Home|End)/.test(event.key)) isBehindComma.current = false;
+              if (/^(Backspace|Delete|Arrow|Home|End)/.test(event.key)) withComma.current = undefined;
               const modified = event.ctrlKey || event.altKey || event.metaKey || event.shiftKey;
               if (event.defaultPrevented || modified || start === null || start !== end) return;
               const at = caretSkipOverDot(event.key, element.value, start);
@@ -179,7 +185,7 @@ export function RupiahInput({
             onBlur={(event) => {
               finishComposing(event.currentTarget);
               event.currentTarget.setCustomValidity('');
-              isBehindComma.current = false;
+              withComma.current = undefined;
               onBlur?.(event);
             }}
           />

@@ -25,6 +25,7 @@ const useToast = create<ToastState>()(() => ({ toast: null, places: [] }));
 let timer: ReturnType<typeof setTimeout> | undefined;
 let cancelChange: (() => void) | undefined;
 let lastId = 0;
+let lastText = '';
 
 /**
  * Says in passing what has just happened. The newest replaces the one before. With `stays`, only a touch on the
@@ -33,8 +34,14 @@ let lastId = 0;
 export function showToast(text: string, { failed = false, ms = SHOWN_MS, stays = false } = {}): void {
   clearTimeout(timer);
   lastId += 1;
+  lastText = text;
   change({ id: lastId, text, failed, stays });
   timer = setTimeout(hide, wayOn(text) ? Math.max(ms, WITH_WAY_ON_MS) : ms);
+}
+
+/** What it says no longer holds. A newer toast stays. */
+export function withdrawToast(text: string): void {
+  if (text === lastText) hide();
 }
 
 /** Shows the toasts of the whole app, in the place that lies on top. */

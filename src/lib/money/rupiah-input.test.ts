@@ -67,12 +67,44 @@ test('a digit composed before a lone zero replaces it, and is reported once', ()
   expect(readTypedRupiah('70', 1, '0', { current: '7' })).toEqual({ caret: 1 });
 });
 
-test('a typed comma is refused with the digits behind it, also while text is composed', () => {
-  const refused = { refused: 'pecahan' };
-  expect(interpretRupiahEdit(at('17', 2), '17,', 3)).toEqual(refused);
-  expect(interpretRupiahEdit(at('17', 2), '175', 3, true)).toEqual(refused);
-  expect(interpretRupiahEdit(at('17', 2), '1', 1, true)).toEqual({ digits: '1', caret: 1 });
-  expect(readTypedRupiah('17,5', 4, '', { current: '17' })).toEqual(refused);
+test.each([
+  ['17,5', '17'],
+  ['250,00', '250'],
+  ['17,500', '17500'],
+  ['250,000,00', '250000'],
+  ['250,000,000', '250000000'],
+  ['1750,000', '1750000'],
+  ['17,5000', '175000'],
+  [',500', ''],
+  ['0,500', '500'],
+])(
+  'typed key by key, %s is %s, also while a keyboard composes the digits behind the comma',
+  (keys, digits) => {
+    const type = (isComposed: boolean) => {
+      let value = '';
+      let withComma: string | undefined;
+      for (const key of keys) {
+        const shown = formatRupiahInput(value);
+        const text = shown + key;
+        const edit = isComposed
+          ? readTypedRupiah(text, text.length, shown, { withComma })
+          : interpretRupiahEdit(at(shown, shown.length), text, text.length, withComma);
+        if ('digits' in edit) value = edit.digits;
+        withComma = 'refused' in edit ? edit.withComma : undefined;
+      }
+      return value;
+    };
+    expect([type(false), type(true)]).toEqual([digits, digits]);
+  },
+);
+
+test('a comma within composed text, or before the amount’s end', () => {
+  expect(readTypedRupiah('17,5', 4, '', { current: '17' })).toMatchObject({ refused: 'pecahan' });
+  expect(readTypedRupiah('17,500', 6, '', { current: '17' })).toEqual({ digits: '17500', caret: 5 });
+  const refused = interpretRupiahEdit(at('123', 1), '1,23', 2);
+  expect(refused).toEqual({ refused: 'pecahan', withComma: ',' });
+  expect(interpretRupiahEdit(at('123', 3), '1234', 4, ',')).toMatchObject({ refused: 'pecahan' });
+  expect(interpretRupiahEdit(at('17', 2), '1', 1, '17,')).toEqual({ digits: '1', caret: 1 });
 });
 
 test('pasting goes over the whole number or after it, never into it', () => {

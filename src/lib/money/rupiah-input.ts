@@ -24,8 +24,16 @@ export interface Before extends Selection {
   text: string;
 }
 
-/** New digits with the number of them left of the caret, a refusal, or nothing to report. */
-export type RupiahEdit = { digits: string; caret: number } | { refused: RupiahRefusal } | { caret: number };
+/**
+ * New digits with the number of them left of the caret, a refusal, or nothing to report. `withComma` is the amount
+ * as it was typed, which the field doesn't show: the next digits belong to that.
+ */
+export type RupiahEdit =
+  | { digits: string; caret: number }
+  | { refused: RupiahRefusal; withComma?: string }
+  | { caret: number };
+
+const IN_THOUSANDS = /^\d{1,3}([.,]\d{3})+$/;
 
 export function formatRupiahInput(value: number | string | null | undefined): string {
   if (value === '' || value === null || value === undefined) return '';
@@ -49,7 +57,7 @@ export function parsePastedRupiah(text: string): { digits: string } | { refused:
     .replace(/\s/g, '');
   if (rest.startsWith('-')) return { refused: 'negatif' };
   if (rest.length > 3) rest = rest.replace(/[.,]00?$/, '');
-  if (/^\d{1,3}([.,]\d{3})+$/.test(rest)) rest = rest.replace(/[.,]/g, '');
+  if (IN_THOUSANDS.test(rest)) rest = rest.replace(/[.,]/g, '');
   if (/^\d+[.,]\d+$/.test(rest)) return { refused: 'pecahan' };
   if (!/^\d+$/.test(rest)) return { refused: 'bukan_angka' };
   const digits = digitsOf(rest);
@@ -63,14 +71,14 @@ export function pastePositionRefusal({ text, start, end }: Before): RupiahRefusa
   return start === end ? 'bukan_di_akhir' : 'sebagian';
 }
 
-/** What one change of the field's text means. `isBehindComma`: the last key was one, or a digit behind one. */
+/** What one change of the field's text means. `withComma` is what the last key left, if it was refused. */
 export function interpretRupiahEdit(
   before: Before,
   text: string,
   caret: number,
-  isBehindComma = false,
+  withComma?: string,
 ): RupiahEdit {
-  const typed = () => readTypedRupiah(text, caret, before.text, { isBehindComma });
+  const typed = () => readTypedRupiah(text, caret, before.text, { withComma });
   const inserted = insertedAtSelection(before, text);
   if (inserted !== null) {
     if (inserted.length <= 1 || /^0+$/.test(inserted)) return typed();
@@ -89,13 +97,20 @@ export function readTypedRupiah(
   typed: string,
   typedCaret: number,
   before: string,
-  { current = before, isBehindComma = false } = {},
+  { current = before, withComma }: { current?: string; withComma?: string } = {},
 ): RupiahEdit {
   const added = changedMiddle(before, typed);
-  // Without its comma, 17,5 would be ten times as much.
-  if (added.includes(',') || (isBehindComma && /\d/.test(added))) return { refused: 'pecahan' };
   let text = typed;
   let caret = typedCaret;
+  if (added.includes(',') || (withComma && /\d/.test(added))) {
+    const whole = added.includes(',') ? typed : withComma + added;
+    // Without its comma, 17,5 would be ten times as much. A third digit behind it makes it thousands.
+    const isAtEnd = typedCaret === typed.length;
+    if (!isAtEnd || !IN_THOUSANDS.test(whole))
+      return { refused: 'pecahan', withComma: isAtEnd ? whole : ',' };
+    text = whole;
+    caret = whole.length;
+  }
   // A digit typed in front of a lone zero takes its place.
   if (before === '0' && /\d/.test(text[caret - 1] ?? '') && text[caret] === '0') {
     text = text.slice(0, caret) + text.slice(caret + 1);

@@ -15,6 +15,7 @@ import { promoItemsQuery } from '@/services/customers/promo.queries';
 import type { PromotionInput } from '@/services/customers/promo-rules';
 import { createPromotion, updatePromotion } from '@/services/customers/promo.service';
 import { allCategoriesQuery } from '@/services/menu/menu.queries';
+import { giftTerms } from './gift-terms';
 import { PROMO_TYPES } from './promo-types';
 
 const VALUE_TYPES = [
@@ -106,7 +107,7 @@ function GiftFields({ form, change }: PartProps) {
         />
       </div>
       <p className="text-label text-tinta-2">
-        Di kasir menunya bertanda B{form.buyQty}G{form.getQty}: beli {form.buyQty}, dapat {form.getQty}.
+        Di kasir menunya bertanda B{form.buyQty}G{form.getQty}: {giftTerms(form, items)}.
       </p>
       <SelectField
         label="Item gratis / diskon"

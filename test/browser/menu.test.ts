@@ -79,6 +79,12 @@ test.each(['tablet', 'phone'] as const)(
     await page.getByRole('button', { name: /Kopi Senja/ }).click();
     await addPriced(page, 'Nama varian', 'Besar', '22000');
     await closePanel();
+    // Who raises the product's price learns that this one stays.
+    await page.getByRole('tab', { name: 'Produk' }).click();
+    await page.getByLabel('Cari produk').fill('senja');
+    await page.getByRole('button', { name: 'Edit Kopi Senja' }).click();
+    await page.getByText('Harga varian tetap: Besar Rp 22.000.').waitFor();
+    await page.getByRole('button', { name: 'Batal' }).click();
 
     await openShift(page, '100000');
     await page.getByPlaceholder(/Cari/).first().fill('senja');

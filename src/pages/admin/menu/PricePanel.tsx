@@ -1,3 +1,4 @@
+import { useQuery } from '@tanstack/react-query';
 import { Amount } from '@/components/ui/Amount';
 import { NumberField } from '@/components/ui/NumberField';
 import { Panel } from '@/components/ui/Panel';
@@ -5,6 +6,7 @@ import { RupiahInput } from '@/components/ui/RupiahInput';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { equivalentProfitPercent, MARGIN_MAX_PERCENT, priceFromHpp } from '@/lib/menu/selling-price';
 import { formatRupiah } from '@/lib/money/money';
+import { allVariantsQuery } from '@/services/menu/menu.queries';
 import { profitPercentOf } from './product-form';
 import type { ProductEditor } from './use-product-editor';
 
@@ -40,7 +42,12 @@ export function PricePanel({ editor }: { editor: ProductEditor }) {
       <ProposedPrice editor={editor} />
       <RupiahInput
         label="Harga Jual *"
-        hint="Isi manual atau gunakan kalkulator HPP+Margin di atas."
+        hint={
+          <>
+            Isi manual atau gunakan kalkulator HPP+Margin di atas.
+            {editor.item && <VariantPrices itemId={editor.item.id} />}
+          </>
+        }
         value={form.price}
         onChange={(price) => edit({ price })}
       />
@@ -103,4 +110,14 @@ function ProposedPrice({ editor: { form } }: { editor: ProductEditor }) {
       </p>
     </div>
   );
+}
+
+/** What guests pay for a variant instead of the product's price, which may have been raised for them, too. */
+function VariantPrices({ itemId }: { itemId: string }) {
+  const { data = [] } = useQuery(allVariantsQuery(itemId));
+  const prices = data.flatMap(({ name, price, is_active }) =>
+    is_active === 1 ? `${name} ${formatRupiah(price)}` : [],
+  );
+  if (prices.length === 0) return null;
+  return <span className="mt-1 block">Harga varian tetap: {prices.join(', ')}. Ganti di tab Varian.</span>;
 }

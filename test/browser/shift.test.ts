@@ -101,6 +101,18 @@ test('beside a drawer that is still open here, no cash is proposed, and some mus
   await page.evaluate(() => appDatabase.run("UPDATE shifts SET status = 'closed'"));
   await page.evaluate(() => (location.hash = '/shift/open'));
   await expect.poll(() => cash.inputValue()).toBe('300.000');
+
+  // Who forces it closed says only what was counted, not whether that stayed there.
+  await page.evaluate(() => appDatabase.run("UPDATE shifts SET status = 'open'"));
+  await page.getByRole('button', { name: 'Tutup laci Kasir Demo' }).click();
+  await page.getByRole('button', { name: 'Tutup Paksa Shift' }).click();
+  await page.getByLabel('Jumlah kas aktual').fill('316200');
+  await page.getByRole('button', { name: 'Konfirmasi Tutup' }).click();
+  await page.getByText('Shift Belum Ditutup').waitFor({ state: 'detached' });
+  await page.evaluate(() => (location.hash = '/shift/open'));
+  await page.getByRole('checkbox', { name: /Saya sudah menerima daftar/ }).click();
+  await page.getByRole('button', { name: 'Isi modal awal' }).waitFor();
+  expect(await cash.inputValue()).toBe('');
 });
 
 /** Not below the fold, nor under the buttons at the foot. */

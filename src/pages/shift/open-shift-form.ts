@@ -8,7 +8,7 @@ import {
   ShiftMasihTerbukaDiPerangkatLain,
   type OtherDeviceDrawer,
 } from '@/services/cash/other-device-drawer';
-import { drawersHereQuery, leftoverCashQuery, wrongDateQuery } from '@/services/cash/shift.queries';
+import { drawersHereQuery, lastCloseQuery, wrongDateQuery } from '@/services/cash/shift.queries';
 import { forgetWrongDate } from '@/services/cash/wrong-date';
 import { openOrdersQuery } from '@/services/order/lists/open-orders.queries';
 import { openShift } from '@/services/shift/open-shift';
@@ -49,16 +49,16 @@ export function useOpenShiftForm() {
   const { withApproval, pinPad } = useWithApproval();
 
   const isReady = outletId !== '';
-  const leftoverRead = useQuery({ ...leftoverCashQuery(outletId), enabled: isReady });
+  const lastCloseRead = useQuery({ ...lastCloseQuery(outletId), enabled: isReady });
   const drawersRead = useQuery({ ...drawersHereQuery(outletId), enabled: isReady });
   const { data: wrongDate } = useQuery(wrongDateQuery);
   const ordersRead = useQuery({ ...openOrdersQuery(outletId), enabled: isReady });
   // An answer from before the last close would suggest the wrong cash and hide the orders handed on.
-  const left = useSettled(leftoverRead);
+  const lastClose = useSettled(lastCloseRead);
   const openDrawers = useSettled(drawersRead)?.filter((drawer) => drawer.user_id !== userId);
   // Whoever still sells from the drawer has changed what the last close left in it.
   const isShared = openDrawers !== undefined && openDrawers.length > 0;
-  const leftover = isShared ? null : openDrawers && left;
+  const leftover = isShared ? null : openDrawers && lastClose?.left;
   const orders = useSettled(ordersRead);
   const inheritedCount = orders?.filter((order) => order.warisan === 1).length ?? 0;
   // A sync may bring more, which nobody has declared to have received.
@@ -66,9 +66,9 @@ export function useOpenShiftForm() {
 
   // Since it was opened or closed again, the drawer holds other money than was typed before.
   const drawer =
-    left === undefined || !openDrawers
+    lastClose === undefined || !openDrawers
       ? undefined
-      : [left?.ditutup, ...openDrawers.map(({ id }) => id)].join(' ');
+      : [lastClose.left?.ditutup, ...openDrawers.map(({ id }) => id)].join(' ');
   const isOutdated = (draft?.drawer ?? drawer) !== (drawer ?? draft?.drawer);
   const entries = draft && !isOutdated ? draft : NOTHING;
   const enter = (changes: Partial<Entries>) => setDraft(() => ({ ...entries, drawer, ...changes }));
@@ -76,7 +76,8 @@ export function useOpenShiftForm() {
   const choice = entries.choice ?? usualName;
   const name = choice === 'Custom' ? customName.trim() : choice;
   const openingCash = typedCash ?? (leftover ? String(leftover.jumlah) : '');
-  const mustCount = isShared && openingCash === '';
+  const isUnknown = isShared || (lastClose?.wasClosed === true && !lastClose.left);
+  const mustCount = isUnknown && openingCash === '';
   const missing = whatIsMissing({ name, mustAccept: inheritedCount > 0 && !hasAccepted, mustCount });
   const canOpen =
     missing === null &&

@@ -27,6 +27,15 @@ export async function readLeftoverCash(outletId: string): Promise<LeftoverCash |
   };
 }
 
+/** Whether a drawer was ever closed on this device, and what stayed in it: a forced close doesn't say that. */
+export async function readLastClose(outletId: string) {
+  const [record, left] = await Promise.all([
+    readSetting(leftoverCashKey(outletId)),
+    readLeftoverCash(outletId),
+  ]);
+  return { wasClosed: record !== null, left };
+}
+
 /** Divides the counted cash into what stays in the drawer and what somebody takes away. */
 export function splitLeftoverCash(counted: number, typedLeft: string, receiver: string): LeftoverSplit {
   const digits = typedLeft.replace(/\D/g, '');

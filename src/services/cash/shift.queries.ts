@@ -4,13 +4,13 @@ import { hideDrawerAmounts } from './hidden-amounts';
 import { listDrawersHere, listOpenDrawers } from './open-drawers.service';
 import { getShiftSummary } from './shift-summary.service';
 import { listActiveUsers, listCashMutations } from './cash-movement.service';
-import { readLeftoverCash } from './leftover-cash';
+import { readLastClose } from './leftover-cash';
 import { findWrongDate } from './wrong-date';
 
-export const leftoverCashQuery = (outletId: string) =>
+export const lastCloseQuery = (outletId: string) =>
   queryOptions({
     queryKey: ['sisa-laci-terakhir', outletId],
-    queryFn: () => readLeftoverCash(outletId),
+    queryFn: () => readLastClose(outletId),
   });
 
 export const wrongDateQuery = queryOptions({

@@ -13,7 +13,7 @@ import { cartOf, cashSale, openCounter, userOf } from '#test/sale';
 import { writtenBy } from '#test/written';
 import { closeShift, type CloseShiftRequest } from './close-shift';
 import { countDrawer, readDrawerCount } from '@/services/cash/drawer-count';
-import { readLeftoverCash, splitLeftoverCash } from '@/services/cash/leftover-cash';
+import { readLastClose, readLeftoverCash, splitLeftoverCash } from '@/services/cash/leftover-cash';
 import { earliestOpenDrawerTime, listOpenDrawers } from '@/services/cash/open-drawers.service';
 import { ShiftMasihTerbukaDiPerangkatLain } from '@/services/cash/other-device-drawer';
 import { listShifts, shiftRecapPeople } from '@/services/cash/shift.service';
@@ -329,7 +329,7 @@ describe('closing', () => {
     expect(await readDrawerCount(other.shiftId)).toMatchObject({ amount: 100_000 });
 
     await close(other.shiftId, 100_000, { userId: manager });
-    expect(await readLeftoverCash(outlet.id)).toBeNull();
+    expect(await readLastClose(outlet.id)).toEqual({ wasClosed: true, left: null });
     const listed = await listShifts({ outletId: outlet.id, fromIso: '2000', toIso: '3000', userId: cashier });
     expect(listed).toMatchObject([{ shift_id: shiftId, user_name: 'Kasir Demo', sales_total: 0 }]);
   });

@@ -1,5 +1,9 @@
 /** The picture as a JPEG whose longer side isn't longer than this. Pictures are never enlarged. */
-export async function resizePhotoToJpeg(picture: Blob, longestSide = 1280, quality = 0.75): Promise<Blob> {
+export async function resizePhotoToJpeg(
+  picture: ImageBitmapSource,
+  longestSide = 1280,
+  quality = 0.75,
+): Promise<Blob> {
   const bitmap = await createImageBitmap(picture).catch((cause: unknown) => {
     throw new Error('Berkas ini bukan foto yang bisa dibaca.', { cause });
   });

@@ -1,3 +1,5 @@
+import { GalatTidakTersedia } from './availability';
+
 /** What the person chose, null when the choice was closed. */
 export function pickFile(accept: string): Promise<File | null> {
   return pick({ accept });
@@ -9,6 +11,11 @@ export function pickPicture(source: 'gallery' | 'camera' = 'gallery'): Promise<F
 }
 
 function pick(attributes: { accept: string; capture?: string }): Promise<File | null> {
+  // Some seconds after a touch the browser opens nothing any more, and tells nobody.
+  if (!navigator.userActivation.isActive) {
+    const what = attributes.capture ? 'Kamera' : 'Pilihan berkas';
+    return Promise.reject(new GalatTidakTersedia(`${what} belum terbuka. Ketuk sekali lagi.`));
+  }
   return new Promise((resolve) => {
     const input = document.createElement('input');
     for (const [name, value] of Object.entries({ type: 'file', ...attributes }))

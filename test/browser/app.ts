@@ -69,6 +69,8 @@ export interface OpenOptions {
   hasLittleMemory?: boolean;
   /** The browser has Bluetooth, which on this system it must be told to. */
   hasBluetooth?: boolean;
+  /** The browser is a tablet's, whose camera sees a test picture. */
+  hasCamera?: boolean;
 }
 
 /** Opens the app in a browser of its own whose database outlives a restart. */
@@ -81,6 +83,7 @@ export async function openApp(
     stretchesWaits = false,
     hasLittleMemory,
     hasBluetooth,
+    hasCamera = false,
   }: OpenOptions = {},
 ): Promise<OpenedApp> {
   const profile = await mkdtemp(join(tmpdir(), 'sorvena-'));
@@ -90,7 +93,7 @@ export async function openApp(
     const browser = await chromium.launchPersistentContext(profile, {
       executablePath: process.env.CHROMIUM_PATH ?? '/usr/bin/chromium',
       viewport: SCREENS[screen],
-      hasTouch: screen !== 'tablet',
+      hasTouch: hasCamera || screen !== 'tablet',
       locale: 'id-ID',
       timezoneId: 'Asia/Jakarta',
       offline,
@@ -103,6 +106,7 @@ export async function openApp(
         `--disable-features=${[...UNWANTED, ...UNSEEN].join()}`,
         ...(hasLittleMemory ? ['--js-flags=--max-semi-space-size=8'] : []),
         ...(hasBluetooth ? ['--enable-features=WebBluetooth'] : []),
+        ...(hasCamera ? ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'] : []),
       ],
     });
     browser.setDefaultTimeout(PATIENCE_MS);

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { arriveAt, WITH_DATABASE } from './app';
+import { arriveAt, WITH_DATABASE, type OpenOptions } from './app';
 import { menuReady, openShift, OWNER_PIN, payLater, tapPin } from './business';
 import { openBusiness } from './for-test';
 
@@ -73,8 +73,8 @@ test('the back button changes nothing behind a lock, keeps changed settings and 
   expect(page.url()).toMatch(/beranda$/);
 });
 
-test('one press leaves the counter, however many sales were made and bills kept', async () => {
-  const page = await openOnAndroid();
+test('the photo of a payment is taken within the page, and the back button closes only the camera; one press leaves the counter after all sales', async () => {
+  const page = await openOnAndroid({ hasCamera: true });
   await openShift(page, '100000');
   for (let sales = 0; sales < 2; sales += 1) {
     await page.getByLabel('Mode order').selectOption('takeaway');
@@ -84,13 +84,44 @@ test('one press leaves the counter, however many sales were made and bills kept'
     await page.getByRole('button', { name: 'Transaksi baru' }).click();
     await page.getByText('Keranjang kosong').waitFor();
   }
+  await page.getByLabel('Mode order').selectOption('takeaway');
+  await page.locator('[data-menu]', { hasText: 'Es Jeruk' }).click();
+  await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+  await page.getByRole('radio', { name: 'QRIS' }).click();
+  await page.getByRole('button', { name: 'LUNAS' }).click();
+  const wanted = page.getByRole('button', { name: /Ambil Foto Bukti/ });
+  const take = page.getByRole('button', { name: 'Ambil foto', exact: true });
+  await wanted.click();
+  await take.waitFor();
+  await pressBack(page);
+  await take.waitFor({ state: 'detached' });
+  // Whoever thinks for long refuses when the touch no longer counts, and the browser opens nothing by itself.
+  await page.evaluate(() => {
+    Object.defineProperty(navigator.userActivation, 'isActive', { value: false, configurable: true });
+    navigator.mediaDevices.getUserMedia = () => Promise.reject(new DOMException('', 'NotAllowedError'));
+  });
+  await wanted.click();
+  await page.getByText('Kamera belum terbuka. Ketuk sekali lagi.').waitFor();
+  await page.evaluate(() => Reflect.deleteProperty(navigator.userActivation, 'isActive'));
+  const chooser = page.waitForEvent('filechooser');
+  await wanted.click();
+  await (await chooser).setFiles([]);
+  await page.getByRole('button', { name: 'Batal' }).click();
+  // It is allowed after all.
+  await page.evaluate(() => Reflect.deleteProperty(navigator.mediaDevices, 'getUserMedia'));
+  await page.getByRole('button', { name: 'LUNAS' }).click();
+  await wanted.click();
+  await take.click();
+  await page.getByRole('button', { name: 'LUNAS — Simpan Order' }).click();
+  await page.getByRole('button', { name: 'Transaksi baru' }).click();
+  await page.getByText('Keranjang kosong').waitFor();
   await page.getByRole('button', { name: 'Kasir', exact: true }).click();
   await pressBack(page);
   await page.waitForURL(/#(?!\/pos)/);
 });
 
-async function openOnAndroid(): Promise<Page> {
-  const { page } = await openBusiness(WITH_DATABASE);
+async function openOnAndroid(options?: OpenOptions): Promise<Page> {
+  const { page } = await openBusiness(WITH_DATABASE, options);
   await page.addInitScript(beAndroid);
   await page.reload();
   await tapPin(page, OWNER_PIN);

@@ -13,25 +13,16 @@ export function watchForPairingCode(
   video: HTMLVideoElement,
   { onCode, onFailed }: { onCode: (code: string) => void; onFailed: () => void },
 ): () => void {
-  let isOpen = true;
-  let release = () => undefined as void;
-  const end = () => {
-    isOpen = false;
-    release();
-  };
+  const closing = new AbortController();
+  const end = () => closing.abort();
   const watch = async () => {
-    const { stream, stop } = await camera.open();
-    release = stop;
-    // Closed while the person was still asked for the camera.
-    if (!isOpen) return stop();
-    video.srcObject = stream;
-    await video.play();
+    await camera.show(video, closing.signal);
     const read = await loadQrReader({ tryInvert: false });
     const surface = document.createElement('canvas').getContext('2d', { willReadFrequently: true })!;
-    while (isOpen) {
+    while (!closing.signal.aborted) {
       const pixels = pixelsOf(video, surface);
       const code = pixels && normalizePairingCode((await read(pixels)) ?? '');
-      if (code && isOpen) {
+      if (code && !closing.signal.aborted) {
         end();
         return onCode(code);
       }
@@ -39,7 +30,7 @@ export function watchForPairingCode(
     }
   };
   watch().catch(() => {
-    if (isOpen) onFailed();
+    if (!closing.signal.aborted) onFailed();
     end();
   });
   return end;

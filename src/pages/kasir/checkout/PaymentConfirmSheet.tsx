@@ -4,9 +4,10 @@ import { Amount } from '@/components/ui/Amount';
 import { BottomSheet } from '@/components/ui/BottomSheet';
 import { Button } from '@/components/ui/Button';
 import { Notice } from '@/components/ui/Notice';
-import { showToast } from '@/components/ui/Toast';
+import { useAct } from '@/components/use-act';
+import { usePhotoCamera } from '@/components/use-photo-camera';
 import { formatRupiah } from '@/lib/money/money';
-import { takeProofPhoto } from '@/services/payment/payment-proof';
+import { shrinkProofPhoto } from '@/services/payment/payment-proof';
 import { useAppStore } from '@/stores/app.store';
 import { QrisView } from './QrisView';
 import { MoneyRow } from '@/pages/kasir/Money';
@@ -52,21 +53,16 @@ export function PaymentConfirmSheet({
   onConfirm: (proof: Blob | null) => void;
 }) {
   const [proof, setProof] = useState<Blob | null>(null);
-  const [isProcessing, setProcessing] = useState(false);
   // The guest may have paid it already when a sync brings another price or tax.
   const [asked] = useState(amount);
   const needsProof = method !== 'credit';
-  const takePhoto = async () => {
-    setProcessing(true);
-    try {
-      const photo = await takeProofPhoto();
-      if (photo) setProof(photo);
-    } catch {
-      showToast('Foto tidak bisa diproses. Coba lagi.', { failed: true });
-    } finally {
-      setProcessing(false);
-    }
-  };
+  const { takePhoto, camera } = usePhotoCamera();
+  const { act, busy: isProcessing } = useAct();
+  const attachPhoto = () =>
+    act(async () => {
+      const photo = await takePhoto();
+      if (photo) setProof(await shrinkProofPhoto(photo));
+    });
   return (
     <BottomSheet
       isForm
@@ -94,7 +90,7 @@ export function PaymentConfirmSheet({
                   icon={<Camera className="size-5.5 shrink-0" aria-hidden />}
                   busy={isProcessing && 'Memproses foto...'}
                   disabled={isSaving}
-                  onClick={() => void takePhoto()}
+                  onClick={attachPhoto}
                 >
                   {proof ? 'Ganti foto' : 'Ambil Foto Bukti Pembayaran (wajib)'}
                 </Button>
@@ -133,6 +129,7 @@ export function PaymentConfirmSheet({
           </div>
         )}
       </div>
+      {camera}
     </BottomSheet>
   );
 }

@@ -8,11 +8,12 @@ import { RupiahInput } from '@/components/ui/RupiahInput';
 import { SelectField } from '@/components/ui/SelectField';
 import { TextArea, TextField } from '@/components/ui/TextField';
 import { useAct } from '@/components/use-act';
+import { usePhotoCamera } from '@/components/use-photo-camera';
 import { CASH_MOVEMENT_KINDS, DRAWER_PURCHASE_KIND, isTypedKind } from '@/lib/cash/cash-kinds';
 import { formatRupiah } from '@/lib/money/money';
+import { resizePhotoToJpeg } from '@/lib/resize-photo';
 import { drawerPurchaseLimitQuery } from '@/services/cash/drawer-purchase';
 import { expenseCategoriesQuery } from '@/services/cash/expense-categories';
-import { takeExpensePhoto } from '@/services/cash/expense-photo';
 import type { MovementForm } from './use-cash-movement';
 
 const MAX_NAME_LENGTH = 60;
@@ -94,22 +95,26 @@ function Employee({ form: { people, entries, change } }: { form: MovementForm })
 
 function ReceiptPhoto({ form: { entries, change } }: { form: MovementForm }) {
   const { act, busy } = useAct();
+  const { takePhoto, camera } = usePhotoCamera();
   const { photo } = entries;
   const src = useMemo(() => photo && URL.createObjectURL(photo), [photo]);
   useEffect(() => () => (src ? URL.revokeObjectURL(src) : undefined), [src]);
   return (
-    <PhotoPicker
-      label="Foto nota (boleh dilewati)"
-      photos={src ? [{ id: 'nota', src }] : []}
-      busy={busy}
-      onAdd={() =>
-        act(async () => {
-          const taken = await takeExpensePhoto();
-          if (taken) change({ photo: taken });
-        })
-      }
-      onRemove={() => change({ photo: null })}
-    />
+    <>
+      <PhotoPicker
+        label="Foto nota (boleh dilewati)"
+        photos={src ? [{ id: 'nota', src }] : []}
+        busy={busy}
+        onAdd={() =>
+          act(async () => {
+            const taken = await takePhoto();
+            if (taken) change({ photo: await resizePhotoToJpeg(taken) });
+          })
+        }
+        onRemove={() => change({ photo: null })}
+      />
+      {camera}
+    </>
   );
 }
 

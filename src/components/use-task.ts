@@ -1,42 +1,63 @@
 import { useMutation } from '@tanstack/react-query';
-import { useCallback, useRef } from 'react';
+import { useCallback, useEffect, useRef } from 'react';
 import { messageOf } from '@/lib/message-of';
 import { NobodyAgreed } from '@/lib/people/approval';
+import { doPeopleWait, giveUpWaiting } from '@/lib/server-wait';
+import { tellLongWaits } from './long-waits';
 
-/** Runs what a button does, one at a time. What refuses it throws the sentence to show. */
+/**
+ * Runs what a button does, one at a time. What refuses it throws the sentence to show. Whoever leaves while it waits for
+ * the server has given it up.
+ */
 export function useTask<Input = void, Result = unknown>(
   task: (input: Input) => Promise<Result>,
   {
     fallback = '',
     onDone,
     onFailed,
+    givesWay = false,
   }: {
     fallback?: string;
     onDone?: (result: Result, input: Input) => unknown;
     /** For what is told elsewhere than beside the button. */
     onFailed?: (text: string, input: Input) => void;
+    /** While it waits for the server, the next one takes its place. */
+    givesWay?: boolean;
   } = {},
 ) {
   // The state changes only with the next render; a second tap may come before it.
-  const isRunning = useRef(false);
+  const running = useRef(0);
   const textOf = (error: unknown) => messageOf(error) || fallback;
   const { mutate, reset, isPending, isSuccess, data, error, variables } = useMutation({
-    mutationFn: (input: Input) => task(input),
+    mutationFn: (input: Input) => {
+      const work = task(input);
+      tellLongWaits(work);
+      return work;
+    },
     onSuccess: (result, input) => onDone?.(result, input),
     onError: (failure, input) => {
       if (!(failure instanceof NobodyAgreed)) onFailed?.(textOf(failure), input);
     },
     onSettled: () => {
-      isRunning.current = false;
+      running.current -= 1;
     },
   });
   const run = useCallback(
     (input: Input) => {
-      if (isRunning.current) return;
-      isRunning.current = true;
+      if (running.current > 0) {
+        if (!givesWay || !doPeopleWait()) return;
+        giveUpWaiting();
+      }
+      running.current += 1;
       mutate(input);
     },
-    [mutate],
+    [mutate, givesWay],
+  );
+  useEffect(
+    () => () => {
+      if (running.current > 0) giveUpWaiting();
+    },
+    [],
   );
   return {
     /** The same function at every drawing. */

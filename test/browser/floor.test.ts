@@ -1,8 +1,10 @@
 import type { Page } from 'playwright-core';
+import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import { expect, test } from 'vitest';
 import { WITH_DATABASE } from './app';
 import { addFirstItem, buyerName, openShift } from './business';
 import { openBusiness } from './for-test';
+import { linkTablet } from './linked-tablet';
 
 test('one tap on the plan serves a walk-in, two seat booked guests, and the plan then knows both', async () => {
   const { page } = await openBusiness(WITH_DATABASE, { screen: 'phone' });
@@ -169,6 +171,31 @@ test('of two guests at one table, each can pay: from the table, and from where t
     await sheet.getByRole('radio', { name: new RegExp(buyer), checked: true }).waitFor();
     await pays(dish);
   }
+
+  // Another tablet holds the one bill, and the server doesn't answer: the other guest pays meanwhile.
+  const answers: (() => Promise<void>)[] = [];
+  await page.route(
+    `${ALAMAT_SERVER_BAWAAN}/**`,
+    (route) => void answers.push(() => route.fulfill({ json: {} })),
+  );
+  await linkTablet(page, { sync_server_ready: '1', mode: 'online', device_id: 'ini' });
+  await page.evaluate(() => appDatabase.run("UPDATE orders SET owner_device_id = 'lain' WHERE id = 'Ratna'"));
+  await page.evaluate(() => (location.hash = '/kasir/tables'));
+  const table = page.getByRole('button', { name: /^Meja 92, / });
+  const waits = page.getByText('Menunggu jawaban server.');
+  for (const step of ['Bayar', 'Pindah meja']) {
+    await table.tap();
+    await sheet.getByRole('radio', { name: /Ratna/ }).tap();
+    await sheet.getByRole('button', { name: step, exact: true }).tap();
+    await waits.waitFor();
+    await sheet.getByRole('button', { name: 'Tutup' }).tap();
+    await sheet.waitFor({ state: 'hidden' });
+    await waits.waitFor({ state: 'hidden' });
+  }
+  for (const answer of answers) await answer().catch(() => undefined);
+  await table.tap();
+  await sheet.getByRole('radio', { name: /Sari/ }).tap();
+  await pays('Teh');
 });
 
 /** Two fingers on one height. */

@@ -1,5 +1,6 @@
 import { Dialog } from '@base-ui/react/dialog';
 import type { ReactNode } from 'react';
+import { useWayOut } from '@/components/use-way-out';
 import { useBackCloses } from './back-closes';
 import { ToastPlace } from './Toast';
 
@@ -46,9 +47,11 @@ export function BottomSheet({
   children,
   ...mark
 }: BottomSheetProps) {
-  useBackCloses(() => !busy && (onBack ?? onClose)());
+  const { isLocked, leave: close } = useWayOut(busy, onClose);
+  const { leave: goBack } = useWayOut(busy, onBack ?? onClose);
+  useBackCloses(goBack);
   return (
-    <Dialog.Root open disablePointerDismissal={isForm} onOpenChange={(open) => !open && !busy && onClose()}>
+    <Dialog.Root open disablePointerDismissal={isForm} onOpenChange={(open) => !open && close()}>
       <Dialog.Portal>
         <Dialog.Backdrop forceRender className="fixed inset-0 bottom-(--bilah-owner) z-50 bg-tirai" />
         <Dialog.Popup
@@ -67,8 +70,8 @@ export function BottomSheet({
               {!isForm && (
                 <button
                   type="button"
-                  onClick={onBack ?? onClose}
-                  disabled={busy}
+                  onClick={goBack}
+                  disabled={isLocked}
                   className="min-h-12 justify-self-start rounded-tombol px-3 text-label font-tegas enabled:active:bg-baki disabled:text-tinta-2"
                 >
                   {onBack ? 'Kembali' : closeLabel}

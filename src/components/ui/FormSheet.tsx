@@ -1,4 +1,5 @@
 import { useId, useState, type ReactNode } from 'react';
+import { useWayOut } from '@/components/use-way-out';
 import { BottomSheet } from './BottomSheet';
 import { Button } from './Button';
 import { ConfirmDialog } from './ConfirmDialog';
@@ -56,7 +57,7 @@ export function FormSheet({
   const [isTyped, setTyped] = useState(false);
   const [isLeaving, setLeaving] = useState(false);
   const asks = isTyped && !keepsTyped && size !== 'small' && !saving.busy;
-  const leave = asks ? () => setLeaving(true) : onClose;
+  const { isLocked, leave } = useWayOut(mustWait, asks ? () => setLeaving(true) : onClose);
   return (
     <BottomSheet
       isForm
@@ -76,7 +77,7 @@ export function FormSheet({
             </p>
           )}
           {result && <div className="min-h-0! basis-full tegak:hidden rendah:hidden">{result}</div>}
-          <Button disabled={mustWait} onClick={leave}>
+          <Button disabled={isLocked} onClick={leave}>
             {closeLabel}
           </Button>
           <Button

@@ -1,5 +1,6 @@
 import { AlertDialog } from '@base-ui/react/alert-dialog';
 import type { ReactNode } from 'react';
+import { useWayOut } from '@/components/use-way-out';
 import { useBackCloses } from './back-closes';
 import { Button } from './Button';
 import { ToastPlace } from './Toast';
@@ -41,15 +42,13 @@ export function ModalDialog({
   stacked?: boolean;
   children?: ReactNode;
 }) {
-  const leave = () => {
-    if (!busy) onClose?.();
-  };
+  const { isLocked, leave } = useWayOut(busy, onClose);
   useBackCloses(leave);
   const inRow = stacked
     ? 'ceper:flex ceper:flex-row-reverse ceper:*:flex-1 ceper:*:px-4 ceper:*:py-1.5 ceper:*:text-label ceper:*:text-balance'
     : 'auto-cols-fr grid-flow-col';
   const back = onClose && (
-    <Button disabled={busy} onClick={onClose}>
+    <Button disabled={isLocked} onClick={leave}>
       {closeLabel}
     </Button>
   );

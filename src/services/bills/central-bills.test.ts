@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { connectTablet } from '#test/accounts';
 import { reachCentralServer } from '#test/central-server/reach';
 import type { CentralServer, Trouble } from '#test/central-server/server';
@@ -6,6 +6,7 @@ import { openTestDatabase } from '#test/database';
 import { standInForSync } from '#test/sync-engine';
 import { getFirst, run, runBatch } from '@/db/database';
 import { settingUpsertStatement } from '@/db/settings';
+import { doPeopleWait, GaveUpWaiting, giveUpWaiting } from '@/lib/server-wait';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import { gantiRahasiaTagihan, infoTagihanNota, siapkanTagihanQr } from './guest-bill';
 import { ensureOrderOwnership, holdOrder } from './take-over';
@@ -48,6 +49,17 @@ describe('a bill that another tablet holds', () => {
     pull = () => Promise.resolve(true);
     void server.disturb(TAKE_OVER, trouble);
     await expect(holdOrder('nota')).rejects.toThrow(message);
+  });
+
+  test('whoever waits for it in vain may give that up, and nothing follows, whatever is answered later', async () => {
+    const sync = vi.fn(pull);
+    pull = sync;
+    const isAsked = server.disturb(TAKE_OVER, 'answer silent');
+    const held = holdOrder('nota').catch((error: unknown) => error);
+    await isAsked;
+    giveUpWaiting();
+    expect(await held).toBeInstanceOf(GaveUpWaiting);
+    expect([doPeopleWait(), sync.mock.calls]).toEqual([false, []]);
   });
 
   test('is not changed before all of its news has come', async () => {

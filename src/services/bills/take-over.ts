@@ -1,5 +1,6 @@
 import { query } from '@/db/database';
 import { readSettings } from '@/db/settings';
+import { whilePeopleWait } from '@/lib/server-wait';
 import { sinkronSegeraDanTunggu } from '@/lib/sync-request';
 import { askServer } from '@/services/central/ask-server';
 import { alamatServerSah } from '@/services/central/server-address';
@@ -25,11 +26,11 @@ export async function ensureOrderOwnership(orderId: string): Promise<OwnershipCh
   if (!(await alamatServerSah())) {
     return refused('Alamat server belum diatur, nota tidak bisa diambil alih.');
   }
-  return takeOverBill(orderId);
+  return whilePeopleWait((givenUp) => takeOverBill(orderId, givenUp));
 }
 
 /** The server names the new holder, and only its news, brought by a sync, makes the change safe. */
-async function takeOverBill(orderId: string): Promise<OwnershipCheck> {
+async function takeOverBill(orderId: string, signal: AbortSignal): Promise<OwnershipCheck> {
   const stored = await readSettings(['device_token', 'mode', 'sync_server_ready']);
   if (!stored.device_token) return refused('Perangkat ini belum terdaftar di server.');
   if (stored.mode !== 'online' || stored.sync_server_ready !== '1') {
@@ -40,6 +41,7 @@ async function takeOverBill(orderId: string): Promise<OwnershipCheck> {
     method: 'POST',
     withEmptiedCount: true,
     limitMs: ANSWER_MS,
+    signal,
   });
   if (answer.kind === 'unreachable') {
     return refused('Tidak ada koneksi ke server. Nota hanya bisa diambil alih saat daring.');

@@ -20,6 +20,7 @@ import { formatRupiah } from '@/lib/money/money';
 import { matchesBillSearch, normalizeBillSearch } from '@/lib/order/bill-search';
 import { titleOf } from '@/lib/shell/screens';
 import { tampilDiOpenBill, type BillKind, type OpenBillCard } from '@/lib/order/open-bill';
+import { giveUpWaiting } from '@/lib/server-wait';
 import { normalNama } from '@/lib/people/buyer-name';
 import { PlanButton } from '@/pages/kasir/PlanButton';
 import { RejectedMenuPanel } from '@/pages/kasir/dapur/RejectedMenuPanel';
@@ -99,6 +100,8 @@ export function OpenBillPage() {
         case 'gabung':
         case 'qr':
         case 'batal':
+          // What was tapped before must not change the screen below.
+          giveUpWaiting();
           return setOpened({ view: action, card });
         default:
           open(card, action);

@@ -19,6 +19,7 @@ export function useOpenBill() {
   const { openBill, question } = useBillIntoCart();
   const { run: start, running } = useTask(({ task }: { key: string; task: () => Promise<void> }) => task(), {
     onFailed: (text) => showToast(text, { failed: true }),
+    givesWay: true,
   });
   // The same functions at every drawing: two hundred cards hold them.
   const run = useCallback(

@@ -1,0 +1,19 @@
+import { useSyncExternalStore } from 'react';
+import { doPeopleWait, giveUpWaiting, onPeopleWait } from '@/lib/server-wait';
+
+/**
+ * The way out of a sheet or dialog. What runs in it must end first, unless that only waits for the server: whoever
+ * leaves then has given it up.
+ */
+export function useWayOut(busy = false, leave: () => void = () => undefined) {
+  const isWaiting = useSyncExternalStore(onPeopleWait, doPeopleWait);
+  const isLocked = busy && !isWaiting;
+  return {
+    isLocked,
+    leave: () => {
+      if (isLocked) return;
+      if (busy) giveUpWaiting();
+      leave();
+    },
+  };
+}

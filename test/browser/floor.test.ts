@@ -76,6 +76,11 @@ test('booked guests whose table others have taken choose another one, and their 
   await page.evaluate(async () => {
     await appDatabase.run("DELETE FROM dining_reservations WHERE id <> 'pesan'");
     await appDatabase.run('UPDATE dining_reservations SET deposit_amount = 5003');
+    // Somebody sits at the other table, which is booked for later, too.
+    await appDatabase.run(`INSERT INTO dining_reservations
+        (id, outlet_id, table_id, customer_name, reservation_date, arrival_time, status)
+      SELECT value, outlet_id, 'm91', value, reservation_date, '23:59', iif(value = 'Sari', 'seated', 'confirmed')
+      FROM dining_reservations, json_each('["Sari", "Tono"]')`);
   });
   await page.evaluate(orderAtTable, { id: 'duduk', buyer: 'Ratna', dish: 'Teh' });
   await page.evaluate(() => (location.hash = '/kasir/reservations'));
@@ -85,9 +90,15 @@ test('booked guests whose table others have taken choose another one, and their 
 
   const choice = page.getByRole('dialog', { name: 'Pilih Meja untuk Seat' });
   await choice.getByText('Di meja 92 duduk tamu lain.').waitFor();
-  expect(await choice.locator('option').allInnerTexts()).toEqual(['— Pilih meja —', 'Teras · 91 (2 kursi)']);
+  expect(await choice.locator('option').allInnerTexts()).toEqual([
+    '— Pilih meja —',
+    'Teras · 91 (2 kursi) · ada tamu · dipesan 23.59',
+  ]);
   await choice.getByLabel('Meja').selectOption({ index: 1 });
   await choice.getByRole('button', { name: 'Seat', exact: true }).tap();
+  const question = page.getByRole('alertdialog', { name: 'Apakah Sari masih di sini?' });
+  await question.getByText('Sari sudah duduk di sini, belum memesan.').waitFor();
+  await question.getByRole('button', { name: 'Sudah pergi' }).tap();
   await choice.waitFor({ state: 'detached' });
   await page.evaluate(() => (location.hash = '/kasir/tables'));
   await page.getByRole('button', { name: /^Meja 91, / }).tap();

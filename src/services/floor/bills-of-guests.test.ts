@@ -19,6 +19,7 @@ import {
   billsOfNobodyAt,
   completeReservationsOf,
   giveBillToGuests,
+  othersWithoutBillAt,
   setReservationStatus,
   whoIsBilledAt,
 } from './reservations';
@@ -102,6 +103,18 @@ test('who has paid all of a bill by phone keeps the deposit, and the next guests
   // Whoever is seated there with a deposit of their own comes first.
   await seat({ customerName: 'Hadi', depositAmount: 100_000 });
   expect(await dueOf(await serve(tables[0]!))).toBe(100_000);
+});
+
+test('who has sat down at a table is in the way of others until they have a bill or have left', async () => {
+  const first = await seat({ customerName: 'Sari' });
+  const next = await book();
+  const others = async (id: string) =>
+    (await othersWithoutBillAt(tables[0]!, id, counter.outlet.id)).map(({ customer_name }) => customer_name);
+  expect([await others(next), await others(first)]).toEqual([['Sari'], []]);
+  const bill = await serve(tables[0]!);
+  expect([await others(next), await whoIsBilledAt(tables[0]!, next)]).toEqual([[], 'others']);
+  await pay(bill);
+  expect([await others(next), await whoIsBilledAt(tables[0]!, next)]).toEqual([[], null]);
 });
 
 test('guests without a deposit can join others or move, and leave both tables free', async () => {

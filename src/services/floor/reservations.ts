@@ -26,6 +26,7 @@ import {
   lastSeenOrder,
   ofTonight,
   seatedHereStatement,
+  SITS_WITHOUT_BILL_SQL,
 } from '@/services/order/ground/deposit';
 import {
   approverOfDeposit,
@@ -210,6 +211,18 @@ export async function whoIsBilledAt(tableId: string, id: string): Promise<'their
   );
   if (owners.some(({ theirs }) => theirs === 1)) return 'theirs';
   return owners.length > 0 ? 'others' : null;
+}
+
+/** Others than these guests who have sat down at a table and have no bill yet. */
+export function othersWithoutBillAt(
+  tableId: string,
+  id: string,
+  outletId: string,
+): Promise<ReservationRow[]> {
+  return query(
+    `SELECT pesan.* FROM ${GUESTS_SQL} AND pesan.table_id = ? AND pesan.id <> ? AND ${SITS_WITHOUT_BILL_SQL}`,
+    [...ofTonight(outletId), tableId, id],
+  );
 }
 
 /** Says that an unpaid bill is that of these guests, whose deposit then counts there. */

@@ -3,13 +3,15 @@ import { useState } from 'react';
 import { QueryView } from '@/components/QueryView';
 import { FormSheet } from '@/components/ui/FormSheet';
 import { SelectField } from '@/components/ui/SelectField';
+import { useBusinessDate } from '@/components/use-business-date';
+import { formatClockText } from '@/lib/floor/clock';
 import type { ReservationRow } from '@/services/floor/reservations';
-import { choosableTablesQuery } from '@/services/floor/tables.service';
+import { floorPlanQuery, type FloorTable } from '@/services/floor/rooms';
 import { useAppStore } from '@/stores/app.store';
 
 /** For guests who are there, and have no table or others at it. */
 export function SeatDialog({
-  reservation: { customer_name, party_size },
+  reservation: { id, customer_name, party_size },
   taken,
   busy,
   onCancel,
@@ -23,9 +25,9 @@ export function SeatDialog({
   onSeat: (tableId: string) => void;
 }) {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
-  const tables = useQuery(choosableTablesQuery(outletId));
+  const tables = useQuery(floorPlanQuery(outletId, useBusinessDate()));
   const [tableId, setTableId] = useState('');
-  const takenLast = tables.data?.flatMap(({ meja }) => meja).find(({ id }) => id === taken.at(-1));
+  const takenLast = tables.data?.flatMap(({ meja }) => meja).find((table) => table.id === taken.at(-1));
   return (
     <FormSheet
       size="small"
@@ -46,11 +48,10 @@ export function SeatDialog({
             options={[
               { value: '', label: '— Pilih meja —' },
               ...rooms.flatMap(({ name, meja }) =>
-                meja.flatMap(({ id, table_number, capacity, status, current_order_id: bill }) => {
-                  // They may have been served there already.
-                  if ((status === 'occupied' && !bill) || taken.includes(id)) return [];
-                  const label = `${name} · ${table_number} (${capacity} kursi)${bill ? ' · ada nota' : ''}`;
-                  return { value: id, label };
+                meja.flatMap((table) => {
+                  if (taken.includes(table.id)) return [];
+                  const text = `${name} · ${table.table_number} (${table.capacity} kursi)`;
+                  return { value: table.id, label: [text, ...whoElse(table, id)].join(' · ') };
                 }),
               ),
             ]}
@@ -59,4 +60,16 @@ export function SeatDialog({
       </QueryView>
     </FormSheet>
   );
+}
+
+/** Who sits there or will: by evening a table is booked that is free at noon. */
+function whoElse(table: FloorTable, ownId: string): string[] {
+  const { current_order_id: bill, reservasi_duduk: seated, reservasi_menunggu: waiting } = table;
+  const next = waiting.find(({ id }) => id !== ownId);
+  const isBooked = next !== undefined || (table.status === 'reserved' && waiting.length === 0);
+  return [
+    // They may have been served there already.
+    ...(bill ? ['ada nota'] : seated ? ['ada tamu'] : []),
+    ...(isBooked ? [`dipesan ${formatClockText(next?.arrival_time ?? '')}`.trim()] : []),
+  ];
 }

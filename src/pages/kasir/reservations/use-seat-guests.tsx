@@ -77,10 +77,12 @@ async function findBillOf(
 ): Promise<{ id: string } | 'others' | null> {
   // Another tablet may be serving them at this moment.
   await hearNewsFirst();
-  const { billsOfNobodyAt, whoIsBilledAt } = await import('@/services/floor/reservations');
+  const { billsOfNobodyAt, othersWithoutBillAt, whoIsBilledAt } =
+    await import('@/services/floor/reservations');
   const known = guests.order_id ? 'theirs' : await whoIsBilledAt(tableId, guests.id);
   if (known === 'theirs') return null;
-  const bills = await billsOfNobodyAt(tableId, useAppStore.getState().outlet?.id ?? '');
+  const outletId = useAppStore.getState().outlet?.id ?? '';
+  const bills = await billsOfNobodyAt(tableId, outletId);
   for (const {
     id,
     local_order_number: number,
@@ -92,5 +94,23 @@ async function findBillOf(
     const message = `Di meja ini sudah ada nota ${number.replaceAll('-', '\u2011')}${name ? ` atas nama ${name}` : ''}, ${formatRupiah(all)}.`;
     if (await askWhoseBill({ id, message, isAnew: true }, guests, ask)) return { id };
   }
-  return known ?? (bills.length > 0 ? 'others' : null);
+  if (known || bills.length > 0) return 'others';
+  const others = await othersWithoutBillAt(tableId, guests.id, outletId);
+  return (await doAnyStay(others, ask)) ? 'others' : null;
+}
+
+/** Who sat down and never ordered may have left again, which only people see. */
+async function doAnyStay(others: readonly ReservationRow[], ask: Ask): Promise<boolean> {
+  const { setReservationStatus } = await import('@/services/floor/reservations');
+  for (const { id, customer_name: name } of others) {
+    const haveLeft = await ask({
+      title: `Apakah ${name} masih di sini?`,
+      message: `${name} sudah duduk di sini, belum memesan.`,
+      confirmLabel: 'Sudah pergi',
+      cancelLabel: 'Masih di sini',
+    });
+    if (!haveLeft) return true;
+    await setReservationStatus(id, 'completed', currentUserId());
+  }
+  return false;
 }

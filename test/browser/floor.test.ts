@@ -92,11 +92,11 @@ test('booked guests whose table others have taken choose another one, and their 
   await choice.getByText('Di meja 92 duduk tamu lain.').waitFor();
   expect(await choice.locator('option').allInnerTexts()).toEqual([
     '— Pilih meja —',
-    'Teras · 91 (2 kursi) · ada tamu · dipesan 23.59',
+    'Teras · 91 (2 kursi) · dipesan 23.59',
   ]);
   await choice.getByLabel('Meja').selectOption({ index: 1 });
   await choice.getByRole('button', { name: 'Seat', exact: true }).tap();
-  const question = page.getByRole('alertdialog', { name: 'Apakah Sari masih di sini?' });
+  const question = page.getByRole('alertdialog', { name: 'Apakah Sari masih di meja ini?' });
   await question.getByText('Sari sudah duduk di sini, belum memesan.').waitFor();
   await question.getByRole('button', { name: 'Sudah pergi' }).tap();
   await choice.waitFor({ state: 'detached' });

@@ -119,5 +119,7 @@ function VariantPrices({ itemId }: { itemId: string }) {
     is_active === 1 ? `${name} ${formatRupiah(price)}` : [],
   );
   if (prices.length === 0) return null;
-  return <span className="mt-1 block">Harga varian tetap: {prices.join(', ')}. Ganti di tab Varian.</span>;
+  return (
+    <span className="mt-1 block">Harga varian tetap: {prices.join(', ')}. Ganti di tab&nbsp;Varian.</span>
+  );
 }

@@ -106,9 +106,6 @@ function GiftFields({ form, change }: PartProps) {
           onChange={(getQty) => change({ getQty })}
         />
       </div>
-      <p className="text-label text-tinta-2">
-        Di kasir menunya bertanda B{form.buyQty}G{form.getQty}: {giftTerms(form, items)}.
-      </p>
       <SelectField
         label="Item gratis / diskon"
         value={form.getItemId}
@@ -155,6 +152,11 @@ function WhenFields({ form, change }: PartProps) {
               onChange={(itemId) => change({ itemId })}
               options={[{ value: '', label: '— semua' }, ...optionsOf(items, form.itemId)]}
             />
+            {form.type === 'buy_x_get_y' && (
+              <p className="col-span-full text-label text-tinta-2">
+                Di kasir menunya bertanda B{form.buyQty}G{form.getQty}: {giftTerms(form, items)}.
+              </p>
+            )}
           </>
         )}
         <DateField label="Aktif dari" value={form.from} onChange={(from) => change({ from })} />

@@ -50,8 +50,8 @@ export function SeatDialog({
               ...rooms.flatMap(({ name, meja }) =>
                 meja.flatMap((table) => {
                   if (taken.includes(table.id)) return [];
-                  const text = `${name} · ${table.table_number} (${table.capacity} kursi)`;
-                  return { value: table.id, label: [text, ...whoElse(table, id)].join(' · ') };
+                  const label = `${name} · ${table.table_number} (${table.capacity} kursi)${whoElse(table, id)}`;
+                  return { value: table.id, label };
                 }),
               ),
             ]}
@@ -62,14 +62,13 @@ export function SeatDialog({
   );
 }
 
-/** Who sits there or will: by evening a table is booked that is free at noon. */
-function whoElse(table: FloorTable, ownId: string): string[] {
+/** By evening a table is booked that is free at noon. Who sits there is asked about once it is chosen. */
+function whoElse(table: FloorTable, ownId: string): string {
   const { current_order_id: bill, reservasi_duduk: seated, reservasi_menunggu: waiting } = table;
   const next = waiting.find(({ id }) => id !== ownId);
-  const isBooked = next !== undefined || (table.status === 'reserved' && waiting.length === 0);
-  return [
-    // They may have been served there already.
-    ...(bill ? ['ada nota'] : seated ? ['ada tamu'] : []),
-    ...(isBooked ? [`dipesan ${formatClockText(next?.arrival_time ?? '')}`.trim()] : []),
-  ];
+  if (next) return ` · dipesan ${formatClockText(next.arrival_time)}`;
+  // They may have been served there already.
+  if (bill) return ' · ada nota';
+  if (seated) return ' · ada tamu';
+  return table.status === 'reserved' && waiting.length === 0 ? ' · dipesan' : '';
 }

@@ -104,10 +104,10 @@ async function doAnyStay(others: readonly ReservationRow[], ask: Ask): Promise<b
   const { setReservationStatus } = await import('@/services/floor/reservations');
   for (const { id, customer_name: name } of others) {
     const haveLeft = await ask({
-      title: `Apakah ${name} masih di sini?`,
+      title: `Apakah ${name} masih di meja ini?`,
       message: `${name} sudah duduk di sini, belum memesan.`,
       confirmLabel: 'Sudah pergi',
-      cancelLabel: 'Masih di sini',
+      cancelLabel: 'Ya, masih',
     });
     if (!haveLeft) return true;
     await setReservationStatus(id, 'completed', currentUserId());

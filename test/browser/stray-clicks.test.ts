@@ -163,18 +163,18 @@ test('nothing lies under a second tap on the payment until its change can have b
   await page.getByText('Keranjang kosong').waitFor();
 });
 
-test('a tap that comes as soon as a button says something else is not for it', async () => {
+test('a tap that comes as soon as a button says something else, or lies where a table was, is not for it', async () => {
   const { page } = await openForTest('#/dev/kit');
   await page.getByRole('heading', { name: 'Bahan layar' }).waitFor();
   const pressed = await page.evaluate(async () => {
     const said: string[] = [];
-    const button = document.body.appendChild(document.createElement('button'));
+    const button = document.createElement('button');
     const words = button.appendChild(new Text('Generate'));
     button.onclick = () => said.push(words.data);
     const pause = () => new Promise((resolve) => setTimeout(resolve, 400));
-    const tap = () => {
+    const tap = (target: Element = button) => {
       const touch = { bubbles: true, cancelable: true, pointerType: 'touch', detail: 1 };
-      for (const kind of ['pointerdown', 'click']) button.dispatchEvent(new PointerEvent(kind, touch));
+      for (const kind of ['pointerdown', 'click']) target.dispatchEvent(new PointerEvent(kind, touch));
     };
     const say = async (text: string) => {
       await pause();
@@ -182,6 +182,13 @@ test('a tap that comes as soon as a button says something else is not for it', a
       await Promise.resolve();
       tap();
     };
+    const plan = document.createElementNS('http://www.w3.org/2000/svg', 'svg');
+    plan.innerHTML = '<g role="button" />';
+    document.body.append(plan);
+    tap(plan.firstElementChild!);
+    plan.replaceWith(button);
+    tap();
+    await pause();
     tap();
     await say('Selesai');
     await pause();

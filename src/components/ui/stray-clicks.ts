@@ -78,7 +78,7 @@ function appearedAt(node: Node | null): number {
 }
 
 function buttonAt(target: EventTarget | null): HTMLElement | null {
-  return target instanceof Element ? target.closest<HTMLElement>('button, a') : null;
+  return target instanceof Element ? target.closest<HTMLElement>('button, a, [role=button]') : null;
 }
 
 /** Without numbers: a count or an amount may go on changing. */

@@ -32,6 +32,23 @@ test('a tap sells once, and a finger that scrolls the menu or stops it sells not
   await options.waitFor({ state: 'detached' });
   expect(await sold()).toEqual(['2×']);
 
+  // Two thumbs: the second dish is touched before the first one is let go.
+  const [left, right] = await Promise.all(
+    ['Es Jeruk', 'Ayam Bakar Madu'].map(async (name, id) => {
+      const { x, y } = (await page.locator('[data-menu]', { hasText: name }).boundingBox())!;
+      return { x: x + 30, y: y + 20, id };
+    }),
+  );
+  const thumbs = (type: 'touchStart' | 'touchEnd', ...touchPoints: NonNullable<typeof left>[]) =>
+    finger.send('Input.dispatchTouchEvent', { type, touchPoints });
+  await Promise.all([
+    thumbs('touchStart', left!),
+    thumbs('touchStart', left!, right!),
+    thumbs('touchEnd', left!),
+    thumbs('touchEnd'),
+  ]);
+  await expect.poll(sold).toEqual(['1×', '3×']);
+
   const menu = page.locator('[data-gulir]');
   await menu.evaluate((list) => {
     let last = { top: 0, at: 0, speed: 0 };

@@ -12,7 +12,8 @@ const STILL_MS = 150;
  */
 export function quickTaps(list: HTMLElement | null): (() => void) | undefined {
   if (!list) return;
-  let press: { button: HTMLElement; x: number; y: number; since: number } | null = null;
+  /** By finger: fast hands touch the next dish before they leave the last. */
+  const presses = new Map<number, { button: HTMLElement; x: number; y: number; since: number }>();
   let movedAt = -Infinity;
   const listening = new AbortController();
   const on = <Name extends keyof HTMLElementEventMap>(
@@ -23,27 +24,32 @@ export function quickTaps(list: HTMLElement | null): (() => void) | undefined {
 
   on('scroll', ({ timeStamp }) => {
     movedAt = timeStamp;
-    press = null;
+    presses.clear();
   });
-  on('touchstart', ({ touches, target, timeStamp }) => {
-    const button = (target as Element).closest('button');
-    const [finger] = touches;
-    const isTap = touches.length === 1 && finger && button && timeStamp - movedAt > STILL_MS;
-    press = isTap ? { button, x: finger.clientX, y: finger.clientY, since: timeStamp } : null;
+  on('touchstart', ({ changedTouches, timeStamp }) => {
+    if (timeStamp - movedAt <= STILL_MS) return;
+    for (const { identifier, target, clientX: x, clientY: y } of changedTouches) {
+      const button = (target as Element).closest('button');
+      if (button) presses.set(identifier, { button, x, y, since: timeStamp });
+    }
   });
-  on('touchmove', ({ touches: [finger] }) => {
-    if (!press || !finger) return;
-    if (Math.hypot(finger.clientX - press.x, finger.clientY - press.y) > MOVE_PX) press = null;
+  on('touchmove', ({ changedTouches }) => {
+    for (const { identifier, clientX, clientY } of changedTouches) {
+      const press = presses.get(identifier);
+      if (press && Math.hypot(clientX - press.x, clientY - press.y) > MOVE_PX) presses.delete(identifier);
+    }
   });
-  on('touchcancel', () => (press = null));
+  on('touchcancel', () => presses.clear());
   const lift = (event: TouchEvent) => {
-    const tap = press;
-    press = null;
-    if (!tap || !event.cancelable || event.timeStamp - tap.since > HOLD_MS) return;
-    if (isOutOfReach(tap.button)) return;
-    event.preventDefault();
-    if (isTextEntryFocused()) (document.activeElement as HTMLElement).blur();
-    tap.button.click();
+    for (const { identifier } of event.changedTouches) {
+      const tap = presses.get(identifier);
+      presses.delete(identifier);
+      if (!tap || !event.cancelable || event.timeStamp - tap.since > HOLD_MS) continue;
+      if (isOutOfReach(tap.button)) continue;
+      event.preventDefault();
+      if (isTextEntryFocused()) (document.activeElement as HTMLElement).blur();
+      tap.button.click();
+    }
   };
   on('touchend', lift, false);
   return () => listening.abort();

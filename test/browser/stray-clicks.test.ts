@@ -61,9 +61,17 @@ async function tapTwice(finger: CDPSession, button: Locator): Promise<void> {
   await tapAt(finger, point, start + 0.08);
 }
 
-test('every tap on a dish is one more, also where its minus has come up; only the minus takes off', async () => {
+test('every tap on a dish is one more until its minus is in sight, which takes off', async () => {
   const { page } = await openBusiness('', { screen: 'phone' });
   await openShift(page, '100000');
+  // The minus comes into sight when the test says so, however late the machine plays the taps.
+  await page.evaluate(() => {
+    const { setTimeout: wait } = globalThis;
+    globalThis.setTimeout = ((act: () => void, ms = 0, ...values: unknown[]) =>
+      ms === 1500
+        ? addEventListener('seen', act, { once: true })
+        : wait(act, ms, ...values)) as typeof setTimeout;
+  });
   const finger = await page.context().newCDPSession(page);
   const ordered = (count: number) =>
     page.getByRole('button', { name: `${count}× Es Jeruk, kurangi` }).waitFor();
@@ -83,11 +91,16 @@ test('every tap on a dish is one more, also where its minus has come up; only th
     for (const [count, at] of [20, 21, 22].entries()) {
       await tapAt(finger, place, start + at);
       await ordered(count + 1);
+      expect(await minus.isVisible()).toBe(false);
     }
+    await page.evaluate(() => dispatchEvent(new Event('seen')));
+    await minus.waitFor();
     await tapAt(finger, place, start + 30);
     await ordered(2);
     await tapAt(finger, await middle(card.locator('b', { hasText: '2×' })), start + 40);
     await ordered(3);
+    // It was in sight all the time.
+    await minus.waitFor();
     for (const count of [2, 1]) {
       await tapAt(finger, place, start + 60 - count);
       await ordered(count);

@@ -13,10 +13,15 @@ interface Touch {
   x: number;
   y: number;
   at: number;
+  /** What undoes it has been in sight since: whoever touches that means it. */
+  isSeen?: boolean;
 }
 
+let last: Touch | null = null;
 /** When it came, or began to say something else. */
 const appeared = new WeakMap<Node, number>();
+/** Signs that undo what is tapped beside them. */
+const inSight = new WeakSet<Element>();
 
 /**
  * Buttons make way for others while a finger is on them or about to tap a second time: a PIN's last key for
@@ -26,7 +31,6 @@ const appeared = new WeakMap<Node, number>();
  */
 export function ignoreStrayClicks(): void {
   let before: Touch | null = null;
-  let last: Touch | null = null;
   const onDown = ({ target, clientX: x, clientY: y, timeStamp: at }: PointerEvent) => {
     const button = buttonAt(target);
     before = last;
@@ -42,7 +46,7 @@ export function ignoreStrayClicks(): void {
     const isGone = last.button?.isConnected === false;
     const isOther = before?.button !== button || before?.words !== wordsOf(button);
     const isUndoing = last.opposites !== null && last.opposites === before?.opposites;
-    const first = isOther && isSecondTap(before, last, isUndoing ? SEEN_MS : DOUBLE_TAP_MS) ? before : null;
+    const first = isOther && isSecondTap(before, last, isUndoing) ? before : null;
     // A mouse tells itself which clicks are double.
     const isDouble = first !== null && (isUndoing || event.pointerType !== 'mouse' || event.detail > 1);
     if (!isGone && !isDouble) return;
@@ -62,6 +66,32 @@ export function ignoreStrayClicks(): void {
     characterData: true,
     subtree: true,
   });
+}
+
+/**
+ * For a sign that undoes what is tapped beside it, whenever that has been answered. Where it would come up under the
+ * finger, it stays out of sight and reach until nobody taps there any more.
+ */
+export function showOnceMeant(sign: HTMLElement): (() => void) | undefined {
+  const tap = last?.opposites?.contains(sign) ? last : null;
+  const show = () => {
+    inSight.add(sign);
+    sign.style.visibility = '';
+    if (tap) tap.isSeen = true;
+  };
+  if (tap && !inSight.has(sign) && isUnder(tap, sign)) {
+    sign.style.visibility = 'hidden';
+    const timer = setTimeout(show, SEEN_MS);
+    return () => clearTimeout(timer);
+  }
+  show();
+  return undefined;
+}
+
+function isUnder({ x, y, at }: Touch, sign: HTMLElement): boolean {
+  if (performance.now() - at > SEEN_MS) return false;
+  const { left, right, top, bottom } = sign.getBoundingClientRect();
+  return Math.hypot(Math.max(left - x, 0, x - right), Math.max(top - y, 0, y - bottom)) < SAME_PLACE_PX;
 }
 
 function noteChanges(changes: readonly MutationRecord[]): void {
@@ -86,8 +116,9 @@ function wordsOf(button: Element | null): string {
   return button?.textContent.replaceAll(/\P{L}/gu, '') ?? '';
 }
 
-function isSecondTap(first: Touch | null, second: Touch, withinMs: number): first is Touch {
+function isSecondTap(first: Touch | null, second: Touch, isUndoing: boolean): first is Touch {
   if (!first?.button) return false;
+  const withinMs = isUndoing && !first.isSeen ? SEEN_MS : DOUBLE_TAP_MS;
   const since = Math.max(first.at, appearedAt(second.button));
   const isNear = Math.hypot(second.x - first.x, second.y - first.y) < SAME_PLACE_PX;
   return isNear && second.at - since <= withinMs;

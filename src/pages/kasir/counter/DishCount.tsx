@@ -1,4 +1,6 @@
 import { Minus } from 'lucide-react';
+import { useLayoutEffect, useRef } from 'react';
+import { showOnceMeant } from '@/components/ui/stray-clicks';
 import { formatQtyTimesSign } from '@/lib/money/quantity';
 
 /**
@@ -20,6 +22,8 @@ export function DishCount({
   onMinus: () => void;
 }) {
   const inCart = formatQtyTimesSign(count);
+  const minus = useRef<HTMLSpanElement>(null);
+  useLayoutEffect(() => showOnceMeant(minus.current!), [count]);
   return (
     <button
       type="button"
@@ -32,6 +36,7 @@ export function DishCount({
         {inCart}
       </b>
       <span
+        ref={minus}
         className={`pointer-events-auto relative grid place-items-center after:absolute after:inset-0 after:-right-2 ${isUpright ? 'h-8 w-full after:-bottom-2' : 'h-full w-10'}`}
       >
         <Minus

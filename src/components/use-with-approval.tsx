@@ -1,5 +1,11 @@
 import { useState, type ReactNode } from 'react';
-import { NobodyAgreed, PerluPersetujuan, type Approval, type WantedApproval } from '@/lib/people/approval';
+import {
+  NobodyAgreed,
+  PerluPersetujuan,
+  type Approval,
+  type WantedApproval,
+  type WithApproval,
+} from '@/lib/people/approval';
 import { ManagerApprovalDialog } from './ManagerApprovalDialog';
 
 interface Question {
@@ -20,7 +26,7 @@ export function useWithApproval(): {
    * Runs an operation, and where that wants an approval, repeats it with the one given on the PIN pad. Ends with
    * `NobodyAgreed` when the pad is closed, which `useSave` and `useAct` pass over in silence.
    */
-  withApproval: <Result>(operation: (approvedBy: Approval | null) => Promise<Result>) => Promise<Result>;
+  withApproval: WithApproval;
   /** For a step before the operation itself. Null when the pad is closed. */
   askSuperior: (sentence: string, wanted?: WantedApproval) => Promise<Approval | null>;
   pinPad: ReactNode;

@@ -7,8 +7,9 @@ import {
   type CartLine,
   type ChosenModifier,
 } from '@/lib/order/cart-line';
+import { withDiscountsAllowed } from '@/lib/order/discount';
 import { isSameDish, raisedLinesApart } from '@/lib/order/raised-lines';
-import { lineAmount, memberBase, sumLineNet } from '@/lib/money/order-totals';
+import { memberBase } from '@/lib/money/order-totals';
 import { computeLoyaltyDiscount } from '@/lib/people/loyalty-rules';
 import type { Approval } from '@/lib/people/approval';
 import { pathOf } from '@/lib/shell/screens';
@@ -278,11 +279,7 @@ export const useCartStore = create<Cart>()((store, get) => {
             ? new Set(declinedFreePromos).add(orderDiscount.promotion_id ?? '')
             : declinedFreePromos,
       })),
-    approveDiscounts: (by) =>
-      set(({ items, orderDiscount }) => ({
-        items: items.map((line) => ({ ...line, discount: approved(line.discount, lineAmount(line), by) })),
-        orderDiscount: approved(orderDiscount, sumLineNet(items), by),
-      })),
+    approveDiscounts: (by) => set((cart) => withDiscountsAllowed(cart, by)),
     setModeTambah: (modeTambah) => set({ modeTambah }),
     setLoyaltyInfo: (loyaltyInfo) => set({ loyaltyInfo }),
     clearLoyalty: () => set({ loyaltyInfo: null, memberDiscount: 0, loyaltyMemberId: null }),
@@ -336,11 +333,6 @@ function withLineAdded(cart: Cart, added: NewCartLine): Partial<CartFields> {
 
 function mayMerge(line: CartLine, other: CartLine): boolean {
   return !line.notes && !other.teknisi_id && !isSavedLine(other) && isSameDish(line, other);
-}
-
-function approved(discount: AppliedDiscount | null, of: number, by: Approval): AppliedDiscount | null {
-  if (discount?.source !== 'manual' || discount.approved_by) return discount;
-  return { ...discount, approved_by: by, approval: { by, amount: discount.amount, of } };
 }
 
 function nextSale({ orderType, priceLevelId, isResumed, ownLevelId }: Cart): CartFields {

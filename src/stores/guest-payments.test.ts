@@ -224,14 +224,14 @@ test('a tap takes the bill over from another tablet, whose own look at it is lef
 
   const takeOver = `/api/v1/mobile/sync/orders/${orderId}/ambil-alih`;
   void server.disturb(takeOver, { status: 409, body: { error: 'Sedang dibayar.' } });
-  expect(await terimaBayarTamu(payment, true)).toBe(false);
+  expect(await terimaBayarTamu(payment)).toBe(false);
   expect(stateOf(payment)?.alasan).toBe('Sedang dibayar.');
   expect(payment.claimedBy).toBeNull();
 
   void server.disturb(takeOver, { body: {} });
   const pull = () => run("UPDATE orders SET owner_device_id = 'perangkat-1'").then(() => true);
   standInForSync({ sinkronSegeraDanTunggu: pull });
-  expect(await terimaBayarTamu(payment, true)).toBe(true);
+  expect(await terimaBayarTamu(payment)).toBe(true);
   expect(await orderOf(orderId)).toMatchObject({ status: 'paid' });
 });
 

@@ -1,14 +1,21 @@
 import { createChimeRepeater } from '@/lib/chime-repeater';
 import { notifyIncomingChange } from '@/lib/incoming-change';
 import { messageOf } from '@/lib/message-of';
+import { createSequences } from '@/lib/one-at-a-time';
 import { formatRupiah } from '@/lib/money/money';
 import { perluKasir, type PembayaranTamu } from '@/lib/order/guest-payment';
+import { NobodyAgreed, type WithApproval } from '@/lib/people/approval';
 import { holdsPermission } from '@/lib/people/hak-akses';
 import { serverNowIso } from '@/lib/server-clock';
+import { denganBatasWaktu, GalatBatasWaktu } from '@/lib/web/ambil-berbatas';
+import { isOnline } from '@/platform/lifecycle';
+import { isServerSilent, LIMIT_MS, noteSilence } from '@/services/central/hear-news';
+import { syncTersambung } from '@/services/central/server-connection';
 import { playOrderChime } from '@/services/settings/push-notification.service';
 import { useActiveShiftStore } from './active-shift.store';
 import { useAppStore } from './app.store';
 import { currentUserId, useAuthStore } from './auth.store';
+import { whileStoringCart } from './cart-storing';
 import { useCartStore } from './cart.store';
 import { useBayarTamuStore } from './guest-payments.store';
 
@@ -19,6 +26,7 @@ const loadDecisions = () => import('@/services/payment/guest-payment-decisions')
 const loadJudging = () => import('@/services/payment/assess-guest-payment');
 const loadMoney = () => import('@/services/payment/guest-money');
 
+const inSequence = createSequences();
 let isPolling = false;
 let lastPollAt = 0;
 /** By payment, when the list was last without it. Until the first list has come, nothing is news. */
@@ -36,34 +44,60 @@ const guestPaymentChime = createChimeRepeater(
 
 /** Looks for payments that guests have made from their phones, and settles what needs nobody. Never fails. */
 export async function periksaBayarTamu(): Promise<void> {
-  const { device_kind: kind } = useAppStore.getState().settings;
-  const isTill = !kind || kind === 'kasir';
-  if (isPolling || isWithin(POLL_GAP_MS, lastPollAt) || !isTill) return;
+  if (isPolling || isWithin(POLL_GAP_MS, lastPollAt) || !isTill()) return;
   isPolling = true;
-  lastPollAt = Date.now();
-  try {
-    await poll();
-  } catch {
-    // The server wasn't reached: what was known stays.
-  } finally {
-    isPolling = false;
-  }
+  // Where the server wasn't reached, what was known stays.
+  await readList()
+    .then(judgeAll)
+    .catch(() => undefined);
+  isPolling = false;
+}
+
+/**
+ * Hears what guests have paid until this moment, before they are asked for money. Nobody waits longer for it than for the
+ * other tablets' news, or at all without a server. Never fails.
+ */
+export async function hearGuestPayments(): Promise<void> {
+  if (!isTill() || !isOnline() || isServerSilent() || !(await syncTersambung())) return;
+  const news = readList();
+  // What settles by itself, and the sound, wait for nobody.
+  void news.then(judgeAll).catch(() => undefined);
+  await denganBatasWaktu(news, LIMIT_MS, 'pembayaran tamu').catch((failure: unknown) => {
+    if (failure instanceof GalatBatasWaktu) noteSilence();
+  });
 }
 
 /** Settles the guest's bill with the payment. Tells whether it is paid now; if not, the payment says why. */
-export function terimaBayarTamu(payment: PembayaranTamu, otomatis = false): Promise<boolean> {
-  return settle(payment, { otomatis, takesOver: true });
+export function terimaBayarTamu(payment: PembayaranTamu, withApproval?: WithApproval): Promise<boolean> {
+  return settle(payment, { takesOver: true, withApproval });
 }
+
+/** The same at the bill's own checkout, which ends with it. */
+export async function settleBillInCart(payment: PembayaranTamu, withApproval: WithApproval): Promise<void> {
+  const settling = { takesOver: true, withApproval, orderInCart: () => null };
+  await whileStoringCart(
+    () => settle(payment, settling),
+    (isPaid) => isPaid && useCartStore.getState().clearCart(),
+  );
+}
+
+/** What settles by itself asks nobody. */
+const unasked: WithApproval = (operation) => operation(null);
 
 function settle(
   payment: PembayaranTamu,
-  { otomatis, takesOver }: { otomatis: boolean; takesOver: boolean },
+  {
+    withApproval = unasked,
+    ...settler
+  }: { takesOver: boolean; withApproval?: WithApproval; orderInCart?: () => string | null },
 ): Promise<boolean> {
-  const { id, tagihan_kode: code, nominal } = payment;
+  const { id, jenis, tagihan_kode: code, nominal } = payment;
   return whileBusy(payment, async (userId) => {
     const { settleBillFromGuestPayment } = await import('@/services/payment/settle-guest-payment');
     const shiftId = useActiveShiftStore.getState().activeShift?.id ?? null;
-    const settled = await settleBillFromGuestPayment(payment, { userId, shiftId, orderInCart, takesOver });
+    const settled = await withApproval((approvedBy) =>
+      settleBillFromGuestPayment(payment, { userId, shiftId, orderInCart, approvedBy, ...settler }),
+    );
     if (!settled.ok) {
       const { alasan, tagihan } = settled;
       useBayarTamuStore.getState().ubah(id, { tagihan });
@@ -75,7 +109,7 @@ function settle(
     // The bill is paid, whether the server hears of it now or with the next look at its list.
     await reportGuestPaymentAccepted(id, settled.orderId, userId).catch(() => undefined);
     notifyIncomingChange();
-    return `Bill ${code} lunas QRIS ${formatRupiah(nominal)}${otomatis ? ' (QRIS otomatis)' : ''}.`;
+    return `Bill ${code} lunas QRIS ${formatRupiah(nominal)}${jenis === 'otomatis' ? ' (QRIS otomatis)' : ''}.`;
   });
 }
 
@@ -116,23 +150,35 @@ export async function laporLunasDariLayarBayar(
   }
 }
 
-async function poll(): Promise<void> {
-  const { listGuestPayments, resendPendingGuestReports } = await loadDecisions();
-  const userId = currentUserId();
-  const unheard = userId ? await resendPendingGuestReports(userId).catch(() => []) : [];
-  decided.clear();
-  const askedAt = serverNowIso();
-  const listed = await listGuestPayments();
-  const known = seen;
-  const unheardUntil = new Map(listed.map(({ id }) => [id, known?.has(id) ? known.get(id) : lastListAt]));
-  seen = new Map([...(known ?? []), ...unheardUntil]);
-  lastListAt = askedAt;
-  const list = listed
-    .filter(({ id }) => !decided.has(id) && !unheard.includes(id))
-    .map((payment) => ({ ...payment, unheardUntil: unheardUntil.get(payment.id) }));
-  useBayarTamuStore.getState().setDaftar(list);
-  const news = list.filter(({ id }) => !known?.has(id));
-  if (known && news.length > 0) notifyIncomingChange();
+function isTill(): boolean {
+  const { device_kind: kind } = useAppStore.getState().settings;
+  return !kind || kind === 'kasir';
+}
+
+/** The server's list takes the place of the one that was known. Gives both, and what is new. */
+const readList = () =>
+  inSequence(['daftar'], async () => {
+    lastPollAt = Date.now();
+    const { listGuestPayments, resendPendingGuestReports } = await loadDecisions();
+    const userId = currentUserId();
+    const unheard = userId ? await resendPendingGuestReports(userId).catch(() => []) : [];
+    decided.clear();
+    const askedAt = serverNowIso();
+    const listed = await listGuestPayments();
+    const known = seen;
+    const unheardUntil = new Map(listed.map(({ id }) => [id, known?.has(id) ? known.get(id) : lastListAt]));
+    seen = new Map([...(known ?? []), ...unheardUntil]);
+    lastListAt = askedAt;
+    const list = listed
+      .filter(({ id }) => !decided.has(id) && !unheard.includes(id))
+      .map((payment) => ({ ...payment, unheardUntil: unheardUntil.get(payment.id) }));
+    useBayarTamuStore.getState().setDaftar(list);
+    const news = list.filter(({ id }) => !known?.has(id));
+    if (known && news.length > 0) notifyIncomingChange();
+    return { list, news };
+  });
+
+async function judgeAll({ list, news }: Awaited<ReturnType<typeof readList>>): Promise<void> {
   for (const payment of list) await judge(payment).catch(() => undefined);
   if (needCashier(news)) guestPaymentChime.mulai();
 }
@@ -169,7 +215,7 @@ async function judge(payment: PembayaranTamu): Promise<void> {
   }
   lastAttempts.set(id, Date.now());
   ubah(id, { selesai: undefined });
-  await settle(payment, { otomatis: true, takesOver: false });
+  await settle(payment, { takesOver: false });
 }
 
 function close(
@@ -197,7 +243,9 @@ async function whileBusy({ id }: PembayaranTamu, act: (userId: string) => Promis
     setKabar(news);
     return true;
   } catch (error) {
-    useBayarTamuStore.getState().ubah(id, { sibuk: false, alasan: messageOf(error) });
+    // Who closes the PIN pad knows why it isn't settled.
+    const why = error instanceof NobodyAgreed ? {} : { alasan: messageOf(error) };
+    useBayarTamuStore.getState().ubah(id, { sibuk: false, ...why });
     return false;
   }
 }

@@ -52,6 +52,8 @@ test('a member pays a saved bill from the balance at the central server', async 
     });
   await expect.poll(async () => (await readBill()).unsent).toBe(0);
   const { id } = await readBill();
+  // What was asked as the checkout opened has been answered.
+  await page.waitForTimeout(4000);
   server.business.sync.records.change('orders', id, { owner_device_id: 'lain' });
   await page.evaluate(() => appDatabase.run("UPDATE orders SET owner_device_id = 'lain'"));
   const refused = { status: 409, body: { error: 'Bill ini sedang dibayar di tablet lain.' } };

@@ -1,5 +1,6 @@
-import { roundRupiah, sumLineNet, type PricedLine } from '@/lib/money/order-totals';
-import type { AppliedDiscount } from './cart-line';
+import { lineAmount, roundRupiah, sumLineNet, type PricedLine } from '@/lib/money/order-totals';
+import type { Approval } from '@/lib/people/approval';
+import type { AppliedDiscount, CartLine } from './cart-line';
 
 const CENT = 0.01;
 /** What another device may have rounded otherwise. */
@@ -83,4 +84,19 @@ function allowedOn(base: number, { amount, of = 0 }: NonNullable<AppliedDiscount
 export function givenByHand(discount: AppliedDiscount | null | undefined): string {
   if (!discount || discount.source === 'promo') return '';
   return `${discount.value_type} ${discount.value} ${discount.voucher_id ?? ''}`;
+}
+
+/** Somebody has allowed what staff have given, as it is now. */
+export function withDiscountsAllowed<
+  Bill extends { items: readonly CartLine[]; orderDiscount: AppliedDiscount | null },
+>({ items, orderDiscount }: Bill, by: Approval) {
+  return {
+    items: items.map((line) => ({ ...line, discount: allowed(line.discount, lineAmount(line), by) })),
+    orderDiscount: allowed(orderDiscount, sumLineNet(items), by),
+  };
+}
+
+function allowed(discount: AppliedDiscount | null, of: number, by: Approval): AppliedDiscount | null {
+  if (discount?.source !== 'manual' || discount.approved_by) return discount;
+  return { ...discount, approved_by: by, approval: { by, amount: discount.amount, of } };
 }

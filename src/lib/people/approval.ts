@@ -20,6 +20,11 @@ export interface WantedApproval {
   details?: readonly (string | readonly [label: string, value: string])[];
 }
 
+/** Runs an operation, and where that wants an approval, repeats it with one. */
+export type WithApproval = <Result>(
+  operation: (approvedBy: Approval | null) => Promise<Result>,
+) => Promise<Result>;
+
 /**
  * Refuses what a superior has to allow first. An operation names all that it wants at once, and is repeated
  * with the approval; see `useWithApproval`.

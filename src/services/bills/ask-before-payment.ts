@@ -20,8 +20,9 @@ export async function askBeforePayment(
   orderId: string,
   check: () => Promise<BillCheckResult>,
 ): Promise<BeforePayment> {
-  const refusal = await holdOrder(orderId).catch(messageOf);
   // The server is asked for dishes only. A note of theirs, or a discount, comes with the news.
   const [result] = await Promise.all([check(), hearNewsFirst()]);
+  // Only these tell who has opened it since.
+  const refusal = await holdOrder(orderId).catch(messageOf);
   return { refusal, result, closed: await closedBillNews(orderId).catch(() => null) };
 }

@@ -1,12 +1,12 @@
 import { cartSignature } from '@/lib/order/cart-signature';
 import type { CartLine } from '@/lib/order/cart-line';
-import { givenByHand } from '@/lib/order/discount';
-import { idsOfDish } from '@/lib/order/printed-dish';
+import { givenByHand, storedOrderDiscountOn } from '@/lib/order/discount';
 import { billEntries, withEntriesOfBill } from '@/services/order/bill/bill-entries';
 import type { CartContent } from '@/services/order/bill/cart-content';
 import { resumeOrderToCart } from '@/services/order/bill/resume-order';
+import { seenDishes } from '@/services/order/bill/seen-dishes';
 import { getOrderOrFail } from '@/services/order/ground/order-row';
-import { bacaIsiNota } from '@/services/order/ground/bill-content';
+import { bacaIsiNota, type LoadedContent } from '@/services/order/ground/bill-content';
 import { readOffers } from '@/services/order/price/offers';
 import { priceBill, type BillContent } from '@/services/order/price/price-bill';
 
@@ -23,8 +23,8 @@ export async function withNewsOfBill<Cart extends CartContent>(
   if (!billId || !savedBill) return cart;
   const stored = await bacaIsiNota(billId);
   const before = new Map(savedBill.items.map((line) => [line.line_id, line]));
-  const here = new Set([...refused, ...cart.items.flatMap((line) => idsOfDish(line.line_id))]);
-  const arrived = stored.items.filter(({ line_id }) => !here.has(line_id) && !before.has(line_id));
+  const isSeen = seenDishes(cart);
+  const arrived = wantedOf(stored, refused).items.filter(({ line_id }) => !isSeen(line_id));
   const isKnown = (id: string) => savedBill.potonganDimuat.includes(id);
   if (arrived.length === 0 && stored.potonganDimuat.every(isKnown)) return cart;
   const there = new Map(stored.items.map((line) => [line.line_id, line]));
@@ -57,14 +57,13 @@ export async function changedSinceOpened<Cart extends CartContent & { hadiahDita
 ): Promise<Cart | null> {
   const { currentOrderId: billId, savedBill } = cart;
   if (!billId || !savedBill || cart.kunciHarga) return null;
-  const wanted = ({ items }: BillContent) => items.filter(({ line_id }) => !refused.has(line_id));
-  const costOf = (bill: BillContent) =>
+  const costOf = ({ items, orderDiscount }: BillContent) =>
     cartSignature({
-      items: wanted(bill).map((line) => ({ ...line, notes: null, teknisi_id: null })),
-      orderDiscount: bill.orderDiscount,
+      items: items.map((line) => ({ ...line, notes: null, teknisi_id: null })),
+      orderDiscount,
     });
   const { deliveryFee, memberDiscount } = billEntries(await getOrderOrFail(billId));
-  const stored = await bacaIsiNota(billId);
+  const stored = wantedOf(await bacaIsiNota(billId), refused);
   const isSame =
     deliveryFee === savedBill.deliveryFee &&
     memberDiscount === savedBill.memberDiscount &&
@@ -72,11 +71,18 @@ export async function changedSinceOpened<Cart extends CartContent & { hadiahDita
     givenByHand(stored.orderDiscount) === givenByHand(savedBill.orderDiscount) &&
     costOf(stored) === costOf(savedBill);
   if (isSame) return null;
-  const bill = await resumeOrderToCart(billId);
+  const bill = wantedOf(await resumeOrderToCart(billId), refused);
   const current = await withEntriesOfBill(cart);
   if (cartSignature(cart) !== cartSignature(savedBill)) {
     return { ...(await withNewsOfBill(current, refused)), savedBill: bill };
   }
-  const { orderDiscount, potonganDimuat, hadiahDitarik } = bill;
-  return { ...current, items: wanted(bill), orderDiscount, potonganDimuat, hadiahDitarik, savedBill: bill };
+  const { items, orderDiscount, potonganDimuat, hadiahDitarik } = bill;
+  return { ...current, items, orderDiscount, potonganDimuat, hadiahDitarik, savedBill: bill };
+}
+
+/** The bill as if nobody had ordered what the cashier doesn't want on it. */
+function wantedOf<Bill extends LoadedContent>(bill: Bill, refused: ReadonlySet<string>): Bill {
+  const items = bill.items.filter(({ line_id }) => !refused.has(line_id));
+  const { orderDiscount: given } = bill;
+  return { ...bill, items, orderDiscount: given && storedOrderDiscountOn(items, given) };
 }

@@ -1,9 +1,12 @@
 import { queryOptions } from '@tanstack/react-query';
 import { getFirst } from '@/db/database';
 import { UNPAID_STATUS_SQL } from '@/db/order-status';
+import { subtractQty } from '@/lib/money/quantity';
 import { barangBelumDibuat, type UnmadeLine } from '@/services/kitchen/kitchen-queue';
+import { remainingPortions } from '@/services/kitchen/queue-groups';
 import { billsMadeItemsOnly, orderBillSummaries } from '@/services/order/bill/amounts-due';
 import { notaUntukDisatukan } from './bill-orders';
+import type { CheckedCart } from './central-check';
 
 /** What has to be settled before a saved bill can be paid. */
 export type PayGate =
@@ -47,5 +50,20 @@ export async function readPayGate(orderId: string): Promise<PayGate> {
     };
   }
   const lines = await barangBelumDibuat([orderId]);
+  return lines.length > 0 ? { jenis: 'belum', lines } : { jenis: 'lolos' };
+}
+
+/** Whoever has taken dishes off the opened bill gives the reason for that before the payment: nobody makes them any more. */
+export function withoutTakenOff(gate: PayGate, { items, savedBill }: CheckedCart): PayGate {
+  if (gate.jenis !== 'belum' || !savedBill) return gate;
+  const opened = new Map(savedBill.items.map(({ line_id, quantity }) => [line_id, quantity]));
+  const now = new Map(items.map(({ line_id, quantity }) => [line_id, quantity]));
+  const lines = gate.lines.flatMap((line) => {
+    const takenOff = subtractQty(opened.get(line.id) ?? 0, now.get(line.id) ?? 0);
+    if (takenOff <= 0) return [line];
+    const quantity = subtractQty(line.quantity, takenOff);
+    const left = { ...line, quantity, subtotal: (line.subtotal / line.quantity) * quantity };
+    return remainingPortions(left) > 0 ? [left] : [];
+  });
   return lines.length > 0 ? { jenis: 'belum', lines } : { jenis: 'lolos' };
 }

@@ -5,6 +5,7 @@ import { getOrderOrFail } from '@/services/order/ground/order-row';
 import { assertDishesUnpaid } from './central-check';
 import { pisahNotaTerbuka, pratinjauPisahNota } from './split-bill';
 import { bacaBarisPisah } from './split-lines';
+import { holdOrder } from './take-over';
 
 /** Takes a bill apart so that what was ticked is one order to pay now, and the rest waits. */
 export async function bayarSebagian(
@@ -14,6 +15,7 @@ export async function bayarSebagian(
 ): Promise<{ bayarId: string; sisaId: string | null }> {
   const part = partToPay(await bacaBarisPisah(orderId), choices);
   if (!part) return { bayarId: orderId, sisaId: null };
+  await holdOrder(orderId);
   await assertDishesUnpaid(
     orderId,
     choices.map(({ id }) => id),

@@ -58,7 +58,7 @@ export async function saveBillFromCart(request: BillSaving): Promise<SavedBill> 
     throw new Error('Nomor HP belum benar. Kosongkan bila tidak ada.');
   }
   // Before the buyer is registered.
-  if (billId && !cancellation) await assertNothingTakenOff(billId, items);
+  if (billId && !cancellation) await assertNothingTakenOff(billId, { items });
   const { hp, sah } = rapikanHP(typedPhone);
   const phone = sah ? hp : typedPhone;
   const customer = buyer ? buyer.pusat : await findCustomer(typedPhone, name, saving.known);

@@ -59,6 +59,8 @@ export interface SplitOptions {
   keterangan?: string;
   /** The guests' own bill goes with the new order. */
   bawaTagihan?: boolean;
+  /** The bill is being paid without them: what forbids dividing it has nothing to do with them. */
+  areLater?: boolean;
   /** The new order belongs to this games session, and so to no table. */
   arenaSesiId?: string;
   arenaMeja?: string;
@@ -161,9 +163,9 @@ export function divide(
 ): CheckedChange<Divided> & { statements: readonly BatchStatement[] } {
   const { bill, table, nomor } = facts;
   const { order, lines } = bill;
-  assertDivisible(facts);
+  assertDivisible(facts, options.areLater);
   const plan = validateSplitSelection(facts.choosable, choices);
-  const { discounts, ...totals } = priceSplitParts(facts, plan.pindah);
+  const { discounts, ...totals } = priceSplitParts(facts, plan.pindah, options.areLater);
   const now = nowIso();
   const from = `${splitNote(order.local_order_number)}${table ? ` meja ${table.table_number}` : ''}`;
   const staysAtTable = !options.arenaSesiId && order.order_type === 'dine_in' && table?.isOfOutlet === 1;
@@ -196,6 +198,7 @@ export function divide(
             id: derivedId(given.id, baru.id),
             order_id: baru.id,
             amount: discounts.moved.amount,
+            approved_by: discounts.moved.approved_by,
             synced_at: null,
             versi_lokal: 0,
           },
@@ -209,7 +212,7 @@ export function divide(
     ...(discounts.left ? orderDiscountStatements(bill, discounts.left) : []),
     updateRow('orders', order.id, {
       ...totalsColumns(totals.sisa),
-      loyalty_discount_amount: totals.sisa.loyaltyDiscountAmount,
+      loyalty_discount_amount: order.loyalty_discount_amount,
     }),
   ];
   const moved = withLines(
@@ -220,11 +223,12 @@ export function divide(
   return { obstacles: [numberTaken(nomor)], statements, result: { from: order, moved, plan } };
 }
 
-function assertDivisible({ bill, isInherited }: SplitFacts): void {
+function assertDivisible({ bill, isInherited }: SplitFacts, areLater = false): void {
   const { order } = bill;
   if (!belumLunas(order.status)) throw new Error('Hanya nota yang belum lunas yang bisa dipisah.');
-  if (order.loyalty_discount_amount > 0) throw new Error(PESAN_PISAH_NOTA_MEMBER);
   assertOrderHeldHere(bill);
+  if (areLater) return;
+  if (order.loyalty_discount_amount > 0) throw new Error(PESAN_PISAH_NOTA_MEMBER);
   assertNotPriceLocked(order);
   if (hasDeposit(order)) {
     throw new Error('Nota reservasi atau pesanan ber-DP tidak bisa dipisah. Bayar notanya langsung.');
@@ -238,6 +242,7 @@ function assertDivisible({ bill, isInherited }: SplitFacts): void {
 function priceSplitParts(
   { bill, outlet }: SplitFacts,
   plan: readonly SplitPlanEntry[],
+  areLater = false,
 ): Record<'utuh' | 'sisa' | 'baru', OrderTotals> & { discounts: DividedDiscount } {
   if (!outlet) throw new Error('Pengaturan outlet belum tersedia.');
   const tariff = resolveTariff(outlet, null, bill.order);
@@ -253,7 +258,7 @@ function priceSplitParts(
     if (!entry) return [line];
     return entry.jumlahSisa === 0 ? [] : [{ ...line, quantity: entry.jumlahSisa, discount: null }];
   });
-  const discounts = divideDiscount(orderDiscount, moved, left);
+  const discounts = divideDiscount(orderDiscount, moved, left, areLater);
   const withFee = (totals: OrderTotals) => ({
     ...totals,
     total: totals.total + Math.max(0, bill.order.delivery_fee),
@@ -261,7 +266,14 @@ function priceSplitParts(
   return {
     discounts,
     utuh: withFee(calculateOrderTotals(items, tariff, orderDiscount ? [orderDiscount] : [])),
-    sisa: withFee(calculateOrderTotals(left, tariff, discounts.left ? [discounts.left] : [])),
+    sisa: withFee(
+      calculateOrderTotals(
+        left,
+        tariff,
+        discounts.left ? [discounts.left] : [],
+        bill.order.loyalty_discount_amount,
+      ),
+    ),
     baru: calculateOrderTotals(moved, tariff, discounts.moved ? [discounts.moved] : []),
   };
 }
@@ -276,11 +288,14 @@ function divideDiscount(
   discount: AppliedDiscount | null,
   moved: readonly CartLine[],
   left: readonly CartLine[],
+  areLater: boolean,
 ): DividedDiscount {
   if (!discount) return { moved: null, left: null };
-  if (discount.value_type === 'percent' && discount.source !== 'voucher') {
-    const share = orderDiscountOn(moved, discount);
-    return { moved: share.amount > 0 ? share : null, left: orderDiscountOn(left, discount) };
+  const isVoucher = discount.source === 'voucher';
+  // What has come later never was part of what the voucher pays.
+  if (discount.value_type === 'percent' && (!isVoucher || areLater)) {
+    const share = isVoucher ? null : shareOn(moved, discount);
+    return { moved: share?.amount ? share : null, left: shareOn(left, discount) };
   }
   const amount =
     discount.value_type === 'nominal'
@@ -289,10 +304,16 @@ function divideDiscount(
   return { moved: null, left: orderDiscountOn(left, amount) };
 }
 
+/** What has outgrown what anybody allowed isn't allowed in parts either. */
+function shareOn(lines: readonly CartLine[], discount: AppliedDiscount): AppliedDiscount {
+  const share = orderDiscountOn(lines, discount);
+  return { ...share, approved_by: discount.approved_by && share.approved_by };
+}
+
 /** The discount of the whole bill is now one of less, and goes where only gifts are left. */
 function orderDiscountStatements(
   { order, discounts }: StoredBill,
-  { amount, value_type, value }: AppliedDiscount,
+  { amount, value_type, value, approved_by }: AppliedDiscount,
 ): BatchStatement[] {
   const row = orderDiscountRow(discounts)!;
   const { id } = row;
@@ -301,7 +322,7 @@ function orderDiscountStatements(
   return [
     ...releaseDiscountStatements(order.id, gone),
     // A discount travels with its order.
-    ...(amount > 0 ? [updateQuietly('order_discounts', id, { value_type, value, amount })] : []),
+    ...(amount > 0 ? [updateQuietly('order_discounts', id, { value_type, value, amount, approved_by })] : []),
   ];
 }
 

@@ -25,7 +25,7 @@ export const readClaims = (payments: readonly PembayaranTamu[]): Promise<Claim[]
 
 /** The orders that the payment is for as they are now, the oldest first, and whether all of them are here. */
 export async function readOrdersNow(payment: PembayaranTamu): Promise<Omit<Claim, 'payment'>> {
-  const { orders: found, isHere, dishes } = await readWhereMoved(payment.nota);
+  const { orders: found, isHere, dishes } = await readPaidFor(payment);
   const calledOff = await findCalledOff(dishes);
   const families = new Set(calledOff.map(({ id }) => familyOf(id)));
   const isAllOff = dishes.length > 0 && dishes.every((dish) => families.has(dish));
@@ -124,18 +124,27 @@ async function readOtherOrders(payment: PembayaranTamu): Promise<OtherOrder[]> {
   return orders.filter((order) => !wasPaidBefore(order, payment));
 }
 
-/** Where the dishes stand that were ordered with these. */
+/** What had joined the orders before the guest was asked for the money was paid, too: the sum tells. */
+async function readPaidFor(payment: PembayaranTamu): Promise<Whereabouts> {
+  const all = await readWhereMoved(payment.nota, () => true);
+  const cost = all.orders.reduce((sum, { total }) => sum + total, 0);
+  return cost === guestMoneyOf(payment) ? all : readWhereMoved(payment.nota, isFirstOfFamily);
+}
+
+type Whereabouts = Pick<Claim, 'orders' | 'isHere'> & { dishes: string[] };
+
+/** Where the dishes stand that were ordered with these, or have come to them. */
 async function readWhereMoved(
   orderIds: readonly string[],
-): Promise<Pick<Claim, 'orders' | 'isHere'> & { dishes: string[] }> {
+  isMeant: (lineId: string) => boolean,
+): Promise<Whereabouts> {
   const lines = await query<{ order_id: string; id: string | null }>(
     `SELECT orders.id AS order_id, order_items.id FROM orders
      LEFT JOIN order_items ON order_items.order_id = orders.id WHERE orders.id IN (${marks(orderIds)})`,
     orderIds,
   );
   const found = new Set(lines.map(({ order_id }) => order_id));
-  // What has come there from elsewhere is another guest's.
-  const own = lines.flatMap(({ id }) => (id && isFirstOfFamily(id) ? familyOf(id) : []));
+  const own = lines.flatMap(({ id }) => (id && isMeant(id) ? familyOf(id) : []));
   const dishes = [...new Set(own)];
   const orders = await query<OrderRow>(
     `SELECT * FROM orders WHERE id IN (

@@ -13,7 +13,9 @@ import { assertNothingTakenOff, type ItemCancellation } from '@/services/order/b
 import { promoteOpenOrderToPaid } from '@/services/order/pay/pay-bill';
 import type { PayableSale } from '@/services/order/pay/payment-check';
 import type { PaymentTerms } from '@/services/order/pay/payment-terms';
-import { StokDitolak } from '@/services/order/ground/refusals';
+import { PesananMenyusul, StokDitolak } from '@/services/order/ground/refusals';
+import { leaveLaterDishes } from '@/services/bills/later-dishes';
+import { holdOrder } from '@/services/bills/take-over';
 import { saveOrder } from '@/services/order/pay/save-paid';
 import { payFromBalance, type BalanceChoice } from './balance-payment';
 import { logBonApproval } from './bon-approval';
@@ -51,7 +53,7 @@ export interface PaymentInput {
 }
 
 /** What the payment brings along once nothing has refused it. */
-export type Agreed = Pick<PaymentInput, 'warning' | 'cancellation'>;
+export type Agreed = Pick<PaymentInput, 'warning' | 'cancellation' | 'guestPayments' | 'bonApprovedBy'>;
 
 /** What is paid, as the screen showed it. */
 export interface ShownBill {
@@ -78,7 +80,8 @@ export interface PaidOrder {
 /** All that could refuse the payment, before a code or a card is shown: afterwards the guest's money is gone. */
 export async function askBeforeCharging(shown: ShownBill, input: PaymentInput): Promise<Agreed> {
   const warning = await stockWarning(await readSale(shown, input, true));
-  return { warning, cancellation: input.cancellation };
+  const { cancellation, guestPayments, bonApprovedBy } = input;
+  return { warning, cancellation, guestPayments, bonApprovedBy };
 }
 
 /**
@@ -90,13 +93,23 @@ export async function processPayment(
   input: PaymentInput,
   onStored?: (paid: PaidOrder) => Promise<void>,
 ): Promise<PaidOrder> {
+  const { cart } = shown;
+  // Another tablet may have opened it while the guest was paying.
+  if (cart.currentOrderId) await holdOrder(cart.currentOrderId);
   const sale = await readSale(shown, input);
-  const warning = input.warning === undefined ? await stockWarning(sale) : input.warning;
-  const paid: PaidOrder = { orderId: sale.orderId, warning };
+  const paid: PaidOrder = { orderId: sale.orderId, warning: input.warning ?? null };
   const tellStored = async () => onStored?.(paid);
-  if (!('potonganDimuat' in sale)) await saveOrder(sale, tellStored);
-  else if (input.balance) await payFromBalance(sale, input.balance);
-  else await promoteOpenOrderToPaid(sale, tellStored);
+  try {
+    if (input.warning === undefined) paid.warning = await stockWarning(sale);
+    if (!('potonganDimuat' in sale)) await saveOrder(sale, tellStored);
+    else if (input.balance) await payFromBalance(sale, input.balance);
+    else await promoteOpenOrderToPaid(sale, tellStored);
+  } catch (failure) {
+    const later = failure instanceof PesananMenyusul && (await leaveLaterDishes(cart, shown.userId));
+    if (!later) throw failure;
+    const told = (one: PaidOrder) => ({ ...one, warning: [later, one.warning].filter(Boolean).join(' ') });
+    return told(await processPayment(shown, input, async (one) => onStored?.(told(one))));
+  }
   if (input.method === 'credit' && input.bonApprovedBy) {
     const pelanggan = shown.debtor.name.trim();
     const jumlah = shown.toPay - shown.tip;
@@ -117,7 +130,7 @@ async function readSale(shown: ShownBill, input: PaymentInput, isToCome = false)
   const { cart, outletId, userId } = bill;
   const { currentOrderId: billId } = cart;
   // Before any photo is stored.
-  if (billId && !input.cancellation) await assertNothingTakenOff(billId, cart.items);
+  if (billId && !input.cancellation) await assertNothingTakenOff(billId, cart);
   const order = newOrderOf(cart, userId);
   const notes = [cart.notes, equalSplitNote(cart.splitCount)].filter(Boolean).join(' · ');
   const paid = await paymentTerms(bill, input);

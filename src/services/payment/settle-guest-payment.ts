@@ -4,6 +4,8 @@ import { readSettings } from '@/db/settings';
 import { amountDue } from '@/lib/money/order-totals';
 import { guestPaymentAmount, type PembayaranTamu } from '@/lib/order/guest-payment';
 import { guestPaymentProof } from '@/lib/order/guest-payment-proof';
+import { withDiscountsAllowed } from '@/lib/order/discount';
+import type { Approval } from '@/lib/people/approval';
 import { requireGuestPaymentRight } from '@/services/accounts/rights/payment';
 import { notaTerpisahBill, satukanTagihan } from '@/services/bills/bill-orders';
 import { holdOrder } from '@/services/bills/take-over';
@@ -13,7 +15,7 @@ import { resolvePaymentShift } from '@/services/order/ground/payment-shift';
 import { belumLunas, getOrderOrFail } from '@/services/order/ground/order-row';
 import { resumeOrderToCart } from '@/services/order/bill/resume-order';
 import { promoteOpenOrderToPaid } from '@/services/order/pay/pay-bill';
-import { PerluPembatalanBarang } from '@/services/order/ground/refusals';
+import { PesananMenyusul } from '@/services/order/ground/refusals';
 import { KeranjangNotaBasi } from '@/services/order/bill/stale-cart';
 import { assessGuestPayment, PESAN_BILL_DI_KASIR } from './assess-guest-payment';
 import { preparePayment } from './cek-bayar.service';
@@ -25,6 +27,8 @@ export interface GuestSettler {
   shiftId: string | null;
   /** The bill in the cashier's cart, which may be opened or closed meanwhile. */
   orderInCart: () => string | null;
+  /** Whoever has allowed the bill's discounts as they are now. */
+  approvedBy?: Approval | null;
   /** Somebody has asked for it. By itself, no tablet takes a bill from the one that may have it open. */
   takesOver: boolean;
 }
@@ -42,7 +46,7 @@ export async function settleBillFromGuestPayment(
   payment: PembayaranTamu,
   settler: GuestSettler,
 ): Promise<GuestSettlement> {
-  const { userId, shiftId, orderInCart } = settler;
+  const { userId, shiftId, orderInCart, approvedBy } = settler;
   await requireGuestPaymentRight(userId);
   const judged = await assessGuestPayment(payment, orderInCart());
   if (judged.jenis !== 'siap') return refused(judged.alasan);
@@ -77,9 +81,10 @@ export async function settleBillFromGuestPayment(
     orderId,
     userId,
     shiftId,
-    items: bill.items,
+    ...(approvedBy
+      ? withDiscountsAllowed(bill, approvedBy)
+      : { items: bill.items, orderDiscount: bill.orderDiscount }),
     totals,
-    orderDiscount: bill.orderDiscount,
     potonganDimuat: bill.potonganDimuat,
     savedBill: bill,
     loyaltyDiscountAmount: totals.loyaltyDiscountAmount,
@@ -105,7 +110,7 @@ export async function settleBillFromGuestPayment(
     await promoteOpenOrderToPaid(sale);
   } catch (error) {
     await forgetAcceptance(payment.id);
-    const hasChanged = error instanceof PerluPembatalanBarang || error instanceof KeranjangNotaBasi;
+    const hasChanged = error instanceof PesananMenyusul || error instanceof KeranjangNotaBasi;
     if (hasChanged) return refused('Isi bill ini baru saja berubah. Periksa tagihannya.');
     throw error;
   }

@@ -29,7 +29,7 @@ async function decideOn(till: Till, payment: PembayaranTamu, { selesai }: Keadaa
   }
   if (selesai?.bon) return enterForDebt(till, payment, selesai.bon);
   if (selesai) return giveBack(till, payment, selesai.lunasQris);
-  if (await app.terimaBayarTamu(payment, payment.jenis === 'otomatis')) return 'settles the bill';
+  if (await app.terimaBayarTamu(payment)) return 'settles the bill';
   const [open] = await app.query<{ id: string }>(
     `SELECT id FROM orders WHERE status IN ('open', 'ready') AND id IN (${payment.nota.map(() => '?').join()})
      ORDER BY created_at`,

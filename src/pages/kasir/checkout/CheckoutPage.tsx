@@ -38,7 +38,7 @@ export function CheckoutPage() {
       kind="aksi"
       size="utama"
       className="w-full lebar:padat:h-full lebar:padat:not-pendek:min-h-22 ceper:min-h-14"
-      busy={isStoring ? 'Menyimpan...' : flow.isChecking && 'Memeriksa...'}
+      busy={isStoring ? 'Menyimpan...' : flow.till.isChecking && 'Memeriksa...'}
       disabled={!flow.canPay}
       onClick={flow.payNow}
     >
@@ -49,7 +49,7 @@ export function CheckoutPage() {
     <div className="flex h-full flex-col">
       <CheckoutHeader flow={flow} />
       <div
-        inert={isStoring || flow.isChecking}
+        inert={isStoring || flow.till.isChecking}
         className="grid min-h-0 flex-1 grid-cols-1 content-start items-start gap-4 overflow-y-auto px-3 pb-4 tegak:grid-cols-2 tegak:px-4 lebar:grid-cols-[minmax(0,3fr)_minmax(0,3fr)_minmax(420px,5fr)] lebar:grid-rows-[minmax(0,1fr)_auto] lebar:gap-y-0 lebar:overflow-hidden lebar:*:row-start-1 lebar:*:max-h-full lebar:*:overflow-y-auto scroll-pb-28 lebar:*:scroll-pb-44"
       >
         {isLargeTablet && (
@@ -122,7 +122,10 @@ function CheckoutHeader({ flow: { isStoring, central, leave, open } }: { flow: C
 function BillNotices({ flow, className }: { flow: CheckoutFlow; className: string }) {
   const { orderId, central, isStoring, openMerge } = flow;
   return (
-    <div inert={isStoring || flow.isChecking} className={`flex flex-col gap-2 empty:hidden ${className}`}>
+    <div
+      inert={isStoring || flow.till.isChecking}
+      className={`flex flex-col gap-2 empty:hidden ${className}`}
+    >
       {orderId && flow.isReady && <GuestPaymentNotice orderId={orderId} flow={flow} />}
       {central.isReloaded && <ReloadedNotice onClose={central.forgetReloaded} />}
       {orderId && <OtherUnpaidBillsWarning orderId={orderId} onMerge={openMerge} />}
@@ -131,11 +134,11 @@ function BillNotices({ flow, className }: { flow: CheckoutFlow; className: strin
 }
 
 /** Who buys, what it costs, and what comes on top. */
-function AmountsColumn({ flow: { checkout, way } }: { flow: CheckoutFlow }) {
+function AmountsColumn({ flow: { checkout, way, member } }: { flow: CheckoutFlow }) {
   const isDelivery = useCartStore((cart) => cart.orderType === 'delivery');
   return (
     <div className="flex flex-col gap-4">
-      <MemberPanel amount={checkout.memberBase} />
+      <MemberPanel amount={checkout.memberBase} member={member} />
       <AmountsPanel checkout={checkout} />
       {isDelivery && <DeliveryPanel />}
       {way.kind !== 'credit' ? (

@@ -16,8 +16,8 @@ import type { CheckoutFlow } from './use-checkout-flow';
 
 /** Whatever lies over the checkout: the step that the cashier has opened, and above it what the system must know. */
 export function CheckoutQuestion({ flow }: { flow: CheckoutFlow }) {
-  const { checkout, central, orderId, pinPad } = flow;
-  const { question } = checkout;
+  const { central, orderId, pinPad, toPay } = flow;
+  const { guestMoney, reason } = flow.till;
   return (
     <>
       <OpenStep flow={flow} />
@@ -28,19 +28,17 @@ export function CheckoutQuestion({ flow }: { flow: CheckoutFlow }) {
       {central.question && !pinPad && (
         <CentralBillCheckDialog key={billCheckSignature(central.question.news)} {...central.question} />
       )}
-      {flow.guestMoney.question && (
-        <GuestMoneyQuestion {...flow.guestMoney.question} mixBlock={flow.blocks.mix} />
+      {/* Once the bill has changed, there is another one to ask. */}
+      {guestMoney.asked?.toPay === toPay && (
+        <GuestMoneyQuestion {...guestMoney.asked} mixBlock={flow.blocks.mix} onAnswer={guestMoney.answer} />
       )}
       {flow.discount.dialog}
-      {question && orderId && (
+      {reason.asked && orderId && (
         <CancelSavedItemsDialog
-          lines={question.lines}
+          lines={reason.asked}
           orderId={orderId}
-          onBack={() => checkout.setQuestion(null)}
-          onAgree={(cancellation) => {
-            checkout.setQuestion(null);
-            question.goOn(cancellation);
-          }}
+          onBack={() => reason.answer(null)}
+          onAgree={reason.answer}
         />
       )}
       {pinPad}
@@ -49,9 +47,10 @@ export function CheckoutQuestion({ flow }: { flow: CheckoutFlow }) {
 }
 
 function OpenStep({ flow }: { flow: CheckoutFlow }) {
-  const { step, close, way, checkout, central, blocks, toPay, orderId, isStoring, isAsking } = flow;
+  const { step, close, way, central, blocks, toPay, orderId, isStoring, isAsking, error, pay } = flow;
   const isLocked = useCartStore((cart) => cart.kunciHarga !== null);
-  const { money, error } = checkout;
+  const { money } = flow.checkout;
+  const isSaving = isStoring || flow.till.isChecking;
   switch (step?.is) {
     case undefined:
       return null;
@@ -97,12 +96,12 @@ function OpenStep({ flow }: { flow: CheckoutFlow }) {
           bill={toPay}
           methods={flow.splitKinds}
           people={step.people}
-          byPhone={step.fromGuests?.amount}
-          isSaving={isStoring || central.isAsking}
+          byPhone={step.byPhone}
+          isSaving={isSaving}
           error={error}
           onCancel={close}
           onNextPart={central.beforeNextPart}
-          onPaid={flow.payInParts}
+          onPaid={(parts) => void pay({ method: 'split', parts })}
         />
       );
     case 'sebagian':
@@ -123,29 +122,29 @@ function OpenStep({ flow }: { flow: CheckoutFlow }) {
         !isAsking && (
           <MemberBalancePaySheet
             tagihan={amountDue(money)}
-            saving={isStoring}
+            saving={isSaving}
             error={error}
             onCancel={close}
-            onConfirm={(balance) => flow.pay({ method: 'saldo', balance })}
+            onConfirm={(balance) => void pay({ method: 'saldo', balance })}
           />
         )
       );
     case 'konfirmasi':
       return (
-        !isAsking &&
         way.kind &&
         way.kind !== 'cash' &&
         way.kind !== 'saldo' && (
           <PaymentConfirmSheet
+            isAside={isAsking}
             method={way.kind}
             amount={toPay}
             tip={money.tip_amount}
             isFromPhone={step.isFromPhone}
             partner={way.required?.partner}
-            isSaving={isStoring || flow.isPaid}
+            isSaving={isSaving || flow.isPaid}
             error={error}
             onCancel={close}
-            onConfirm={flow.payConfirmed}
+            onConfirm={(proof) => void pay({ method: way.kind!, namedId: way.namedId, proof })}
           />
         )
       );

@@ -2,7 +2,7 @@ import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
 import { ModalDialog } from '@/components/ui/ModalDialog';
 import type { GuestMoneyWay } from '@/lib/order/guest-payment';
-import type { CheckoutFlow } from './use-checkout-flow';
+import type { GuestMoneyQuestion as Asked } from './way-to-money';
 
 const WAYS: Readonly<Record<GuestMoneyWay, string>> = {
   campuran: 'Bayar campuran',
@@ -18,12 +18,11 @@ export function GuestMoneyQuestion({
   toPay,
   left,
   mixBlock,
-  onWayOn,
-  onCharge,
-  onBack,
-}: NonNullable<CheckoutFlow['guestMoney']['question']> & {
+  onAnswer,
+}: Asked & {
   /** Why what is left can't be charged by itself. */
   mixBlock: string;
+  onAnswer: (answer: 'wayOn' | 'charge' | null) => void;
 }) {
   const isDebt = by === 'credit';
   return (
@@ -32,11 +31,11 @@ export function GuestMoneyQuestion({
       title={left > 0 ? 'Tagih semuanya?' : 'Tagih sekali lagi?'}
       message={text}
       closeLabel="Kembali"
-      onClose={onBack}
+      onClose={() => onAnswer(null)}
       footer={
         <>
           {wayOn && (
-            <Button kind="aksi" onClick={onWayOn}>
+            <Button kind="aksi" onClick={() => onAnswer('wayOn')}>
               <span>
                 {WAYS[wayOn]}
                 {left > 0 && (
@@ -47,7 +46,7 @@ export function GuestMoneyQuestion({
               </span>
             </Button>
           )}
-          <Button onClick={onCharge}>
+          <Button onClick={() => onAnswer('charge')}>
             <span>
               {isDebt ? 'Tetap jadikan bon' : 'Tetap tagih'} <Amount value={toPay} />
             </span>

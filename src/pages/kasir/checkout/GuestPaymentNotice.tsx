@@ -12,7 +12,7 @@ export function GuestPaymentNotice({ orderId, flow }: { orderId: string; flow: C
   const listed = useBayarTamuStore((state) => state.daftar);
   const { data: money } = useQuery({ ...guestMoneyQuery(orderId, listed), enabled: listed.length > 0 });
   if (!money || listed.length === 0) return null;
-  const { text, wayOn } = flow.guestMoney.adviceOn(money);
+  const { text, wayOn } = flow.adviceOn(money);
   return (
     <Notice tone="awas" action={buttonOn(wayOn, money, flow)}>
       {text}

@@ -13,16 +13,15 @@ import type { MemberBenefits } from '@/services/customers/member-benefits';
 import { useAppStore } from '@/stores/app.store';
 import { useCartStore } from '@/stores/cart.store';
 import { MoneyRow } from '@/pages/kasir/Money';
-import { useCheckoutMember, type SignUpValues } from './use-checkout-member';
+import type { CheckoutMember, SignUpValues } from './use-checkout-member';
 
 /** Finds the buyer's membership, or starts one. Without settings of its own, spend and visits still count. */
-export function MemberPanel({ amount }: { amount: number }) {
+export function MemberPanel({ amount, member }: { amount: number; member: CheckoutMember }) {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
   const { data: program } = useQuery(loyaltyProgramQuery(outletId));
   const benefits = useCartStore((cart) => cart.loyaltyInfo);
   const discount = useCartStore((cart) => cart.loyaltyDiscountAmount);
   const isLocked = useCartStore((cart) => cart.kunciHarga !== null);
-  const member = useCheckoutMember(amount);
   if (program === undefined || isLocked) return null;
   return (
     <Panel title="Member & Poin" className="flex flex-col gap-3">

@@ -40,10 +40,10 @@ export function MoneyPanel({ flow, payButton }: { flow: CheckoutFlow; payButton:
           {blocks.balance && <NoBalance why={blocks.balance} flow={flow} />}
         </div>
       </div>
-      {checkout.error && (!step || step.is === 'pilihan' || step.is === 'sebagian') && (
+      {flow.error && (!step || step.is === 'pilihan' || step.is === 'sebagian') && (
         // On narrow screens the cashier may have scrolled on to the tip, and would see nothing happen.
         <div ref={bringIntoView}>
-          <Notice tone="bahaya">{checkout.error}</Notice>
+          <Notice tone="bahaya">{flow.error}</Notice>
         </div>
       )}
       {/* In low windows beside each other. */}

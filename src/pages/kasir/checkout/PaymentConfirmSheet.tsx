@@ -39,11 +39,14 @@ export function PaymentConfirmSheet({
   bill,
   isFromPhone,
   partner,
+  isAside = false,
   isSaving,
   error,
   onCancel,
   onConfirm,
 }: PaymentProps & {
+  /** Another question is asked first; the photo waits for its answer. */
+  isAside?: boolean;
   /** The delivery partner in whose app the guest has paid. */
   partner?: string | null;
   isSaving: boolean;
@@ -63,6 +66,7 @@ export function PaymentConfirmSheet({
       const photo = await takePhoto();
       if (photo) setProof(await shrinkProofPhoto(photo));
     });
+  if (isAside) return null;
   return (
     <BottomSheet
       isForm
@@ -72,7 +76,8 @@ export function PaymentConfirmSheet({
       footer={
         <div className="flex flex-col gap-3">
           {error && <Notice tone="bahaya">{error}</Notice>}
-          {needsProof && !isSaving && amount !== asked && (
+          {/* A refusal names the difference itself. */}
+          {needsProof && !isSaving && !error && amount !== asked && (
             <Notice tone="awas">
               Total berubah dari {formatRupiah(asked)} menjadi {formatRupiah(amount)}. Bila tamu sudah
               membayar {formatRupiah(asked)}, tagih atau kembalikan dulu selisihnya.

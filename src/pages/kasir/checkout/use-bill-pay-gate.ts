@@ -2,9 +2,10 @@ import { useQuery } from '@tanstack/react-query';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { useSave } from '@/components/use-save';
 import { satukanTagihan } from '@/services/bills/bill-orders';
-import { payGateQuery, readPayGate } from '@/services/bills/pay-gate';
-import { markLineReady, markLineServed } from '@/services/kitchen/kitchen-marks';
+import { payGateQuery, readPayGate, withoutTakenOff } from '@/services/bills/pay-gate';
+import { markItemsMade, markLineReady, markLineServed } from '@/services/kitchen/kitchen-marks';
 import type { UnmadeLine } from '@/services/kitchen/kitchen-queue';
+import { remainingPortions } from '@/services/kitchen/queue-groups';
 import { currentUserId } from '@/stores/auth.store';
 import { useCartStore } from '@/stores/cart.store';
 import { useFeatureFlags } from '@/stores/feature-flags';
@@ -13,7 +14,9 @@ import { loadBill } from './load-bill';
 
 /** What still stands between a saved bill and its payment, and what the cashier can answer. */
 export function useBillPayGate(orderId: string, onPassed: () => void, onBack: () => void) {
-  const { data: gate, error: unread, isFetching } = useQuery(payGateQuery(orderId));
+  const { data, error: unread, isFetching } = useQuery(payGateQuery(orderId));
+  const cart = useCartStore();
+  const gate = data && withoutTakenOff(data, cart);
   const hasKitchen = useFeatureFlags().kitchen;
   const [rejected, setRejected] = useState<UnmadeLine | null>(null);
   const {
@@ -41,9 +44,15 @@ export function useBillPayGate(orderId: string, onPassed: () => void, onBack: ()
         await loadBill(await satukanTagihan(orderId, currentUserId()));
       }),
     markMade: (lines: readonly UnmadeLine[]) => {
-      const ids = lines.map(({ id }) => id);
-      // Without a kitchen display nobody tells of the carrying.
-      act(() => (hasKitchen ? markLineReady(...ids) : markLineServed(...ids)));
+      const isWhole = (line: UnmadeLine) => data?.jenis === 'belum' && data.lines.includes(line);
+      const ids = lines.filter(isWhole).map(({ id }) => id);
+      act(async () => {
+        // Without a kitchen display nobody tells of the carrying.
+        await (hasKitchen ? markLineReady(...ids) : markLineServed(...ids));
+        for (const line of lines) {
+          if (!isWhole(line)) await markItemsMade(line.id, remainingPortions(line), !hasKitchen);
+        }
+      });
     },
     reject: (line: UnmadeLine) => {
       forget();

@@ -17,7 +17,9 @@ export function useBonApproval(
   const name = debtorName.trim();
   const approverId = given?.name === name && given.amount === amount ? given.by : null;
   const isMissing = isWanted && !isOwner && approverId === null;
-  const ask = async (then: () => void) => {
+  /** Who has allowed it; null where nobody does. */
+  const ask = async () => {
+    if (!isMissing) return { bonApprovedBy: approverId };
     const by = await askSuperior('Bon pelanggan di outlet ini wajib disetujui owner.', {
       ownerOnly: true,
       title: 'Persetujuan Bon',
@@ -26,9 +28,8 @@ export function useBonApproval(
         ['Jumlah bon', formatRupiah(amount)],
       ],
     });
-    if (!by) return;
-    setGiven({ by, name, amount });
-    then();
+    if (by) setGiven({ by, name, amount });
+    return by && { bonApprovedBy: by };
   };
   return { approverId, isMissing, ask };
 }

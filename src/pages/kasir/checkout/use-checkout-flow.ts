@@ -8,38 +8,37 @@ import { amountDue, amountDueWithTip } from '@/lib/money/order-totals';
 import type { SplitPartKind } from '@/lib/money/split-payment';
 import { pathOf } from '@/lib/shell/screens';
 import { useOrderDiscount } from '@/pages/kasir/counter/use-order-discount';
-import type { Agreed, PaidOrder, PaymentInput } from '@/services/payment/process-payment';
-import { UNTOLD_MS, useCartStoring } from '@/stores/cart-storing';
+import type { Agreed, PaidOrder, PaymentInput, ShownBill } from '@/services/payment/process-payment';
+import type { GuestMoney } from '@/services/payment/guest-money';
+import { UNTOLD_MS, useCartStoring, whileStoringCart } from '@/stores/cart-storing';
 import { useCartStore } from '@/stores/cart.store';
-import { terimaBayarTamu } from '@/stores/guest-payments';
-import { differsFromSavedBill, hasUnsavedChanges } from '@/stores/unsaved-changes';
+import { settleBillInCart } from '@/stores/guest-payments';
+import { differsFromSavedBill } from '@/stores/unsaved-changes';
 import { balanceBlock } from './balance-block';
+import type { Charge } from './charged-twice';
 import type { PaidAmounts } from './PaidPanel';
 import { splitBlocks } from './split-blocks';
 import { useBonApproval } from './use-bon-approval';
 import { useCentralCheck } from './use-central-check';
 import { useCheckout } from './use-checkout';
-import { useGuestMoney } from './use-guest-money';
+import { useCheckoutMember } from './use-checkout-member';
 import { usePayPerMenu } from './use-pay-per-menu';
 import { usePaymentWay } from './use-payment-way';
 import { useRequestedStep } from './use-requested-step';
+import { untilStored } from './until-stored';
+import { useTill } from './use-till';
+import { adviceOn, createWayToMoney } from './way-to-money';
 
 /** What the cashier has opened. The system's own questions lie above it and leave it as it is. */
 export type CheckoutStep =
   | { is: 'pilihan'; anchor: HTMLElement }
   | { is: 'bagi' }
   /** In equal parts for so many people, or in parts as they come; perhaps with what guests have paid by phone. */
-  | { is: 'campuran'; people: number | null; fromGuests?: GuestPart; agreed: Agreed }
+  | { is: 'campuran'; people: number | null; byPhone?: number; agreed: Agreed | null }
   | { is: 'sebagian' }
   | { is: 'gabung' }
-  | { is: 'saldo' }
-  | { is: 'konfirmasi'; isFromPhone?: boolean; agreed?: Agreed };
-
-/** What guests have paid by phone is the first part, and they owe the rest. */
-interface GuestPart {
-  amount: number;
-  payments: readonly string[];
-}
+  | { is: 'saldo'; agreed: Agreed | null }
+  | { is: 'konfirmasi'; isFromPhone: boolean; agreed: Agreed | null };
 
 export type CheckoutFlow = ReturnType<typeof useCheckoutFlow>;
 
@@ -49,9 +48,10 @@ export function useCheckoutFlow() {
   const stepBack = useStepBack();
   const way = usePaymentWay();
   const { methods, kind: method, namedId } = way;
-  const { withApproval, askSuperior, pinPad } = useWithApproval();
-  const checkout = useCheckout(method, withApproval);
-  const { money, cash, debtor, question, setError } = checkout;
+  const approval = useWithApproval();
+  const [error, setError] = useState('');
+  const checkout = useCheckout(method);
+  const { money, cash, debtor, bill } = checkout;
   const isStoring = useCartStoring((state) => state.isSlow);
   const isLocked = useCartStore((cart) => cart.kunciHarga !== null);
   const orderId = useCartStore((cart) => cart.currentOrderId);
@@ -64,13 +64,23 @@ export function useCheckoutFlow() {
   const mayBePaid = passedBill === savedBill;
 
   const toPay = amountDueWithTip(money);
-  const central = useCentralCheck(mayBePaid, setError, withApproval);
+  const [toMoney] = useState(createWayToMoney);
+  const central = useCentralCheck(toMoney.watch, mayBePaid, setError, approval.withApproval);
   // A tip is no debt.
-  const bon = useBonApproval(debtor.name, amountDue(money), askSuperior);
+  const bon = useBonApproval(debtor.name, amountDue(money), approval.askSuperior);
+  const till = useTill({
+    central,
+    allowDebt: bon.ask,
+    withApproval: approval.withApproval,
+    onTold: setError,
+  });
   const discount = useOrderDiscount();
+  const member = useCheckoutMember(checkout.memberBase);
   const perMenu = usePayPerMenu({
     onError: setError,
     onReady: () => setStep({ is: 'sebagian' }),
+    // A friend may pay first: what a member may have once a year is for their own dishes.
+    onDivided: member.release,
     onSplit: () => {
       // Another bill is on the screen now.
       way.reset();
@@ -78,41 +88,6 @@ export function useCheckoutFlow() {
     },
     onEnd: () => setStep(null),
   });
-
-  /** Tells whether it is paid. */
-  const pay = async (input: PaymentInput): Promise<boolean> => {
-    if (useCartStoring.getState().isStoring) return false;
-    const slow = setTimeout(() => setPaid(true), UNTOLD_MS);
-    const onPaid = ({ orderId: paidId, warning: text }: PaidOrder) => {
-      const warning = text ? `&peringatan=${encodeURIComponent(text)}` : '';
-      // The change is on the screen before the order is read again.
-      const amounts = input.method === 'split' ? undefined : shownAmounts(input, { ...checkout, toPay });
-      void navigate(`${pathOf('cashier')}?lunas=${encodeURIComponent(paidId)}${warning}`, {
-        replace: true,
-        state: { amounts, atOnce: true },
-      });
-    };
-    const result = await checkout.pay(input, onPaid, (cancellation) => void pay({ ...input, cancellation }));
-    clearTimeout(slow);
-    if (result === 'lunas') return true;
-    setPaid(false);
-    // The photo of the proof, the parts that guests have paid and the member that was found are still good.
-    if (result === null && input.method !== 'split' && input.method !== 'saldo') setStep(null);
-    return false;
-  };
-  const openPayment = (isFromPhone: boolean) => {
-    // The sheet that follows lies over the fields.
-    const refused = refusedEntry();
-    setError(refused ?? '');
-    if (refused) return;
-    if (method === 'cash') void pay({ method, namedId });
-    else if (method === 'saldo') setStep({ is: 'saldo' });
-    else if (method === 'credit' && bon.isMissing) void bon.ask(() => setStep({ is: 'konfirmasi' }));
-    else if (method === 'credit') setStep({ is: 'konfirmasi' });
-    else if (method) openConfirmation({ method, namedId }, isFromPhone);
-  };
-  const openConfirmation = (input: PaymentInput, isFromPhone: boolean) =>
-    void checkout.ask(input, (agreed) => setStep({ is: 'konfirmasi', isFromPhone, agreed }));
 
   const splitKinds = methods
     .map(({ kind }) => kind)
@@ -129,6 +104,7 @@ export function useCheckoutFlow() {
     (method !== 'cash' || cash.enough) &&
     (method !== 'credit' || debtor.name.trim() !== '');
   const hasQris = splitKinds.includes('qris');
+  const ways = { toPay, mayMix: hasQris && !blocks.mix, mayTakeQris: hasQris && !way.required };
   useRequestedStep(
     checkout.totals !== null && isReady,
     {
@@ -137,39 +113,76 @@ export function useCheckoutFlow() {
     },
     setError,
   );
-  const openParts = (people: number | null, fromGuests?: GuestPart) =>
-    // The first guest's part is taken long before the last one's.
-    central.beforePayment(
-      () =>
-        void checkout.ask({ method: 'split' }, (agreed) =>
-          setStep({ is: 'campuran', people, fromGuests, agreed }),
-        ),
+
+  /** What is typed wrongly would be paid as it stood before. */
+  const hasRefusedEntry = (): boolean => {
+    const refused = refusedEntry();
+    setError(refused ?? '');
+    return refused !== null;
+  };
+  /** Tells whether it is paid. */
+  const pay = async (input: PaymentInput & { agreed: Agreed | null }): Promise<boolean> => {
+    if (!bill || useCartStoring.getState().isStoring || hasRefusedEntry()) return false;
+    const slow = setTimeout(() => setPaid(true), UNTOLD_MS);
+    const onPaid = ({ orderId: paidId, warning: text }: PaidOrder) => {
+      useCartStore.getState().clearCart();
+      const warning = text ? `&peringatan=${encodeURIComponent(text)}` : '';
+      // The change is on the screen before the order is read again.
+      const amounts = input.method === 'split' ? undefined : shownAmounts(input, { ...checkout, toPay });
+      void navigate(`${pathOf('cashier')}?lunas=${encodeURIComponent(paidId)}${warning}`, {
+        replace: true,
+        state: { amounts, atOnce: true },
+      });
+    };
+    const given = { received: Number(checkout.tendered) || 0, ...input };
+    const store = (shown: ShownBill, paidWith: PaymentInput) =>
+      whileStoringCart(() => untilStored(shown, paidWith), onPaid);
+    const payNow = () => toMoney.pay(bill, given, till, store);
+    // Something is asked once more.
+    const isDone = await (input.parts || !input.agreed ? till.whileCharging(payNow) : payNow());
+    clearTimeout(slow);
+    if (!isDone) setPaid(false);
+    return isDone;
+  };
+
+  /** `received` is cash, `people` share the bill equally. */
+  const charge = async (
+    by: Charge,
+    { people = null, received }: { received?: number; people?: number | null } = {},
+  ) => {
+    if (!bill || !isReady || till.isCharging() || hasRefusedEntry()) return;
+    central.endAside();
+    const charged = await till.whileCharging(() =>
+      toMoney.charge({ ...ways, by, namedId, bill, counted: way.guestPayments }, till),
     );
-  const guestMoney = useGuestMoney({
-    toPay,
-    mayMix: hasQris && !blocks.mix,
-    mayTakeQris: hasQris && !way.required,
-    counted: way.guestPayments,
-    onUnread: setError,
-    goOn: (wayOn, { payments, amount }) => {
-      const ids = payments.map(({ id }) => id);
-      if (wayOn === 'campuran') return openParts(null, { amount, payments: ids });
-      const cart = useCartStore.getState();
-      if (wayOn === 'kartu' && !hasUnsavedChanges(cart)) {
-        // Nothing settles a bill that somebody has open.
-        cart.clearCart();
-        return void terimaBayarTamu(payments[0]!, true);
+    if (!charged) return;
+    const { money: come, isFromPhone, agreed } = charged;
+    if (come && charged.by !== 'campuran') way.countGuestPayments(come.payments.map(({ id }) => id));
+    switch (charged.by) {
+      case 'cash': {
+        const isDone = await pay({ method: 'cash', namedId, agreed, ...(received && { received }) });
+        if (!isDone && received) checkout.setTendered(String(received));
+        return;
       }
-      way.countGuestPayments(ids);
-      central.beforePayment(() => openConfirmation({ method: 'qris' }, true));
-    },
-  });
+      case 'kartu':
+        return void settleBillInCart(come!.payments[0]!, approval.withApproval);
+      case 'campuran':
+      case 'bagi-rata':
+        return setStep({ is: 'campuran', people, byPhone: come?.amount, agreed });
+      case 'saldo':
+        return setStep({ is: 'saldo', agreed });
+      default:
+        return setStep({ is: 'konfirmasi', isFromPhone, agreed });
+    }
+  };
 
   return {
     way,
     checkout,
+    error,
     central,
     discount,
+    member,
     toPay,
     orderId,
     isStoring,
@@ -181,24 +194,22 @@ export function useCheckoutFlow() {
     step,
     open: setStep,
     close: () => setStep(null),
-    pinPad,
-    /** Whether anything speaks against the payment. */
-    isChecking: central.isAsking || checkout.isAsking,
+    pinPad: approval.pinPad,
+    till,
     /** Something is asked that the open step has to wait for. */
-    isAsking: question !== null || (pinPad !== null && central.question === null),
+    isAsking: till.reason.asked !== null || (approval.pinPad !== null && central.question === null),
     mayBePaid,
     passBill: () => setPassedBill(savedBill),
     leave: () => stepBack(pathOf('cashier')),
     payLater: () => void navigate(`${pathOf('cashier')}?simpan=bayar-nanti`, { replace: true }),
     perMenu,
-    guestMoney,
+    adviceOn: (money: GuestMoney) => adviceOn(money, ways),
     openMixed: (people: number | null) => {
       // The menu refuses these bills, but an address can ask for the division of any.
       const block = people === null ? blocks.mix : blocks.share;
       setError(block);
       setStep(null);
-      const by = people === null ? 'campuran' : 'bagi-rata';
-      if (!block) guestMoney.beforeCharging(by, () => openParts(people));
+      if (!block) void charge(people === null ? 'campuran' : 'bagi-rata', { people });
     },
     openMerge: () => {
       // The bill is loaded anew afterwards.
@@ -206,45 +217,17 @@ export function useCheckoutFlow() {
       setError(isUnsaved ? 'Simpan pesanannya dulu lewat Bayar Nanti, lalu gabungkan.' : '');
       if (!isUnsaved) setStep({ is: 'gabung' });
     },
-    pay: (input: PaymentInput) => void pay(input),
-    payNow: () => {
-      if (!method) return;
-      guestMoney.beforeCharging(method, (isFromPhone) =>
-        central.beforePayment(() => openPayment(isFromPhone)),
-      );
-    },
-    payExactly: () =>
-      guestMoney.beforeCharging('cash', () =>
-        central.beforePayment(() => {
-          void pay({ method: 'cash', namedId, received: toPay }).then((isDone) => {
-            if (!isDone) checkout.setTendered(String(toPay));
-          });
-        }),
-      ),
-    payInParts: (parts: NonNullable<PaymentInput['parts']>) => {
-      if (step?.is !== 'campuran') return;
-      const { fromGuests, agreed } = step;
-      central.beforePayment(
-        () => void pay({ method: 'split', parts, guestPayments: fromGuests?.payments, ...agreed }),
-      );
-    },
-    payConfirmed: (proof: Blob | null) => {
-      if (!method || method === 'cash' || method === 'saldo') return;
-      if (method !== 'credit' || !bon.isMissing) {
-        const { guestPayments } = way;
-        const agreed = step?.is === 'konfirmasi' ? step.agreed : undefined;
-        return void pay({
-          method,
-          namedId,
-          proof,
-          bonApprovedBy: bon.approverId,
-          guestPayments,
-          ...agreed,
-        });
-      }
-      // The bill or the outlet's rule has changed under the open sheet.
-      setStep(null);
-      setError('Bon di outlet ini wajib disetujui owner. Minta owner mengetik PIN-nya.');
+    payNow: () => method && void charge(method),
+    payExactly: () => void charge('cash', { received: toPay }),
+    /** With what the open step has brought: the parts, the member's PIN or the photo. */
+    pay: async (input: PaymentInput) => {
+      if (!step || !('agreed' in step)) return;
+      // An owner has allowed this debt, and no other.
+      const agreed = input.method === 'credit' && bon.isMissing ? null : step.agreed;
+      if (await pay({ ...input, agreed })) return;
+      // What the guest has given is still good, and the next press may ask again.
+      if (input.method === 'credit') setStep(null);
+      else setStep((now) => (now === step ? { ...step, agreed: null } : now));
     },
   };
 }

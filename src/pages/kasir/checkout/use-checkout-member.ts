@@ -20,6 +20,8 @@ interface Attempt {
   failed: string;
 }
 
+export type CheckoutMember = ReturnType<typeof useCheckoutMember>;
+
 /** The member who gets the discount and the points of the sale, reckoned on this amount. */
 export function useCheckoutMember(amount: number) {
   const outletId = useAppStore((state) => state.outlet?.id);

@@ -12,12 +12,15 @@ import { loadBill } from './load-bill';
 export function usePayPerMenu({
   onError,
   onReady,
+  onDivided,
   onSplit,
   onEnd,
 }: {
   onError: (message: string) => void;
   /** The dishes may be chosen. */
   onReady: () => void;
+  /** Others pay the rest later. */
+  onDivided: () => void;
   /** The chosen dishes are the bill on the screen now. */
   onSplit: () => void;
   onEnd: () => void;
@@ -44,7 +47,8 @@ export function usePayPerMenu({
     onError('');
     await whileStoringCart(async () => {
       try {
-        const { bayarId } = await bayarSebagian(orderId, choices, userId);
+        const { bayarId, sisaId } = await bayarSebagian(orderId, choices, userId);
+        if (sisaId) onDivided();
         await loadBill(bayarId);
         onSplit();
       } catch (error) {

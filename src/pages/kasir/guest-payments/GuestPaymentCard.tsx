@@ -4,6 +4,7 @@ import { Button } from '@/components/ui/Button';
 import { TextField } from '@/components/ui/TextField';
 import { wayOn } from '@/components/ui/WayOn';
 import { useSave } from '@/components/use-save';
+import { useWithApproval } from '@/components/use-with-approval';
 import { formatRupiah } from '@/lib/money/money';
 import {
   ALASAN_TOLAK_TAMU,
@@ -42,6 +43,7 @@ export function GuestPaymentCard({
     ...guestSurplusQuery(payment.id, listed),
     enabled: selesai !== undefined,
   });
+  const { withApproval, pinPad } = useWithApproval();
   const isSaid = jenis === 'statis';
   const back = () => setStep(null);
   return (
@@ -93,7 +95,7 @@ export function GuestPaymentCard({
             <Button
               size="sedang"
               busy={sibuk && 'Melunasi bill'}
-              onClick={() => void terimaBayarTamu(payment, !isSaid)}
+              onClick={() => void terimaBayarTamu(payment, withApproval)}
             >
               {isSaid ? 'Terima' : 'Coba lunasi lagi'}
             </Button>
@@ -127,6 +129,7 @@ export function GuestPaymentCard({
         </div>
       )}
       {bill.question}
+      {pinPad}
     </>
   );
 }

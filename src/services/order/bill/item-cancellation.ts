@@ -8,6 +8,7 @@ import { canCancelOrders } from '@/lib/people/hak-akses';
 import type { StaffActor } from '@/lib/people/kebijakan-staf';
 import { nowIso } from '@/lib/time';
 import { newPortionId } from '@/lib/order/portion-id';
+import { asSeen, type SeenBill } from './seen-dishes';
 import { ownApproval } from '@/services/accounts/rights/approval';
 import { cancellingItemsNeedsPin, type CancellationFacts } from '@/services/accounts/rights/order-approval';
 import { PESAN_PERSETUJUAN_TIDAK_SAH, may } from '@/services/accounts/rights/person';
@@ -75,16 +76,18 @@ export function planLineCancellations(
 /** What the cart takes off the saved bill, for whoever is about to leave it. */
 export async function barangTersimpanYangDikurangi(
   orderId: string,
-  cart: readonly CartLine[],
+  cart: SeenBill & { items: readonly CartLine[] },
 ): Promise<CancelledLine[]> {
-  const rows = await query<StoredLine>('SELECT * FROM order_items WHERE order_id = ? ORDER BY rowid', [
+  const lines = await query<StoredLine>('SELECT * FROM order_items WHERE order_id = ? ORDER BY rowid', [
     orderId,
   ]);
-  return planLineCancellations(rows, cart).dibatalkan;
+  return planLineCancellations(asSeen({ lines }, cart).lines, cart.items).dibatalkan;
 }
 
 /** Before anything is done for the bill: taking saved dishes off it needs a reason. */
-export async function assertNothingTakenOff(orderId: string, cart: readonly CartLine[]): Promise<void> {
+export async function assertNothingTakenOff(
+  ...[orderId, cart]: Parameters<typeof barangTersimpanYangDikurangi>
+): Promise<void> {
   const lines = await barangTersimpanYangDikurangi(orderId, cart);
   if (lines.length > 0) throw new PerluPembatalanBarang(lines);
 }

@@ -18,6 +18,15 @@ export class PerluPembatalanBarang extends Error {
   }
 }
 
+/** Others have ordered for the bill since it was opened: whoever pays it first leaves that due. */
+export class PesananMenyusul extends Error {
+  override readonly name = 'PesananMenyusul';
+
+  constructor() {
+    super('Ada pesanan baru di bill ini. Muat ulang bill, lalu periksa totalnya.');
+  }
+}
+
 /** A bill must be found again: by its table, or by a name. */
 export class PerluNamaPembeli extends Error {
   override readonly name = 'PerluNamaPembeli';

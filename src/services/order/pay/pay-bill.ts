@@ -19,9 +19,11 @@ import {
 import { billEntries } from '@/services/order/bill/bill-entries';
 import { moveBill } from '@/services/order/bill/bill-place';
 import { changeOrder } from '@/services/order/bill/change-order';
+import { asSeen } from '@/services/order/bill/seen-dishes';
 import { logItemCancellation } from '@/services/order/bill/item-cancellation';
 import { buildOrderLineStatements, type OrderLineStatements } from '@/services/order/bill/line-reconcile';
 import { billContent } from '@/services/order/ground/bill-content';
+import { PesananMenyusul } from '@/services/order/ground/refusals';
 import { belumLunas, type OrderRow } from '@/services/order/ground/order-row';
 import type { StoredBill } from '@/services/order/ground/stored-bill';
 import type { BillContent } from '@/services/order/price/price-bill';
@@ -103,7 +105,8 @@ export function payBill(
   deposit: number;
 }> {
   const { orderId, userId, payment, delivery = null, pembatalan = null, byGuest, dpLayar } = request;
-  const { bill, menu, rights, printsHere } = facts;
+  const { menu, rights, printsHere } = facts;
+  const bill = asSeen(facts.bill, request);
   const { order } = bill;
   if (!belumLunas(order.status)) throw new Error(`Order sudah selesai (status: ${order.status}).`);
   assertOrderHeldHere(bill);
@@ -134,6 +137,8 @@ export function payBill(
     printsHere,
   });
   const debtor = payment.method === 'credit' ? resolveDebtor(facts, request, outletId, null) : null;
+  // Last, since whoever hears of it takes the bill apart.
+  if (bill !== facts.bill && !payment.isToCome) throw new PesananMenyusul();
   const settled: SettledOrder = {
     id: orderId,
     number: order.local_order_number,

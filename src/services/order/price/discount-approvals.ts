@@ -25,7 +25,8 @@ export interface GivenDiscounts extends BillContent {
 
 /**
  * Who gives a discount answers for it, once: what is stored with a bill stands, whoever takes the money. Only a
- * percentage of the whole bill may have grown with it beyond what anybody has allowed, which ends with the payment.
+ * percentage may have grown with the bill, or with what is weighed, beyond what anybody has allowed. That ends with the
+ * payment.
  * Gives the cart with the approver of each large discount.
  */
 export function withApprovals(
@@ -34,15 +35,20 @@ export function withApprovals(
   given: GivenDiscounts,
 ): BillContent {
   const added = addedDiscounts(bill, given);
-  const grown = given.isPaid && mayHaveGrown(bill, given.orderDiscount) ? given.orderDiscount : null;
-  const approved = (discount: AppliedDiscount | null, base: number, kind: 'item' | 'order') => {
-    if (!discount || (discount !== grown && !added.has(discount))) return discount;
-    if (added.has(discount)) assertMayDiscount(facts, given, kind);
+  const approved = (
+    discount: AppliedDiscount | null,
+    base: number,
+    kind: 'item' | 'order',
+    lineId?: string,
+  ) => {
+    const isAdded = discount !== null && added.has(discount);
+    if (!discount || (!isAdded && !(given.isPaid && mayHaveGrown(bill, discount, lineId)))) return discount;
+    if (isAdded) assertMayDiscount(facts, given, kind);
     return allowed(facts, given, discount, base, kind);
   };
   return {
     items: given.items.map((line) => {
-      const discount = approved(line.discount, lineAmount(line), 'item');
+      const discount = approved(line.discount, lineAmount(line), 'item', line.line_id);
       return discount === line.discount ? line : { ...line, discount };
     }),
     orderDiscount: approved(given.orderDiscount, sumLineNet(given.items), 'order'),
@@ -83,12 +89,11 @@ function isMore(
 }
 
 /** Unless whoever has allowed it did so for as much as it is now. */
-function mayHaveGrown(bill: StoredBill | null, discount: AppliedDiscount | null): boolean {
-  if (discount?.source !== 'manual' || discount.value_type !== 'percent') return false;
+function mayHaveGrown(bill: StoredBill | null, discount: AppliedDiscount, lineId?: string): boolean {
+  if (discount.source !== 'manual' || discount.value_type !== 'percent') return false;
   const { approved_by: by } = discount;
-  return (
-    !by || !bill?.discounts.some(({ order_item_id, approved_by }) => !order_item_id && approved_by === by)
-  );
+  const isIts = (row: { order_item_id: string | null }) => (row.order_item_id ?? undefined) === lineId;
+  return !by || !bill?.discounts.some((row) => isIts(row) && row.approved_by === by);
 }
 
 function assertMayDiscount(

@@ -1,0 +1,55 @@
+import { messageOf } from '@/lib/message-of';
+import { formatRupiah } from '@/lib/money/money';
+import { amountDueWithTip } from '@/lib/money/order-totals';
+import type { CartLine } from '@/lib/order/cart-line';
+import { readCartTotals } from '@/pages/kasir/use-cart-totals';
+import { closedBillNews } from '@/services/bills/central-check';
+import type { PaymentInput } from '@/services/payment/process-payment';
+import { useCartStore } from '@/stores/cart.store';
+import type { BillWatch } from './bill-watch';
+import type { BillOnScreen } from './way-to-money';
+
+/**
+ * A guest has paid what can't be stored as it was asked for. What has changed is taken into the cart, so that the next
+ * press stores it. Tells the cashier that, and what to do with the money.
+ */
+export async function refusedAfterPayment(
+  failure: unknown,
+  watch: BillWatch,
+  { toPay, deposit: deposit_amount, tip: tip_amount }: BillOnScreen,
+  parts: PaymentInput['parts'],
+): Promise<string> {
+  const paid = parts?.reduce((sum, { jumlah }) => sum + jumlah, 0) ?? toPay;
+  const { currentOrderId: orderId, items: before, takeNews } = useCartStore.getState();
+  const closed = orderId && (await closedBillNews(orderId).catch(() => null));
+  if (closed) {
+    const end = closed.isi.status === 'paid' ? 'dibayar' : 'dibatalkan';
+    return `Bill ini sudah ${end} di tempat lain. Kembalikan ${formatRupiah(paid)} ke tamu.`;
+  }
+  const changed = await watch.readChanges();
+  if (!changed || typeof changed === 'string') {
+    return `${messageOf(failure)} Tamu sudah membayar ${formatRupiah(paid)}: jangan tagih lagi. Simpan sekali lagi, atau kembalikan uangnya.`;
+  }
+  takeNews(changed);
+  const due = amountDueWithTip({ total: readCartTotals()!.total, deposit_amount, tip_amount });
+  return `${whatHasChanged(before, changed.items)} ${whatNow(due, paid, parts !== undefined)}`;
+}
+
+function whatHasChanged(before: readonly CartLine[], now: readonly CartLine[]): string {
+  const namesOnlyIn = (lines: readonly CartLine[], others: readonly CartLine[]) => {
+    const ids = new Set(others.map(({ line_id }) => line_id));
+    return lines.flatMap(({ line_id, name }) => (ids.has(line_id) ? [] : [name])).join(', ');
+  };
+  const [gone, added] = [namesOnlyIn(before, now), namesOnlyIn(now, before)];
+  if (gone) return `${gone} sudah dibayar, dipindah atau dibatalkan di tempat lain.`;
+  return added ? `${added} baru masuk ke bill ini.` : 'Harga atau diskon bill ini berubah di tempat lain.';
+}
+
+function whatNow(due: number, paid: number, isInParts: boolean): string {
+  if (due > paid) return `Tamu masih kurang ${formatRupiah(due - paid)}. Terima sisanya, lalu simpan.`;
+  if (due === paid) return 'Simpan sekali lagi.';
+  const back = `${formatRupiah(paid - due)} kembali ke tamu.`;
+  return isInParts
+    ? `${back} Hapus bagian terakhir, lalu masukkan lagi dengan jumlah yang baru.`
+    : `${back} Lalu simpan sekali lagi.`;
+}

@@ -1,0 +1,20 @@
+import { useRef, useState } from 'react';
+
+/** A question that a payment waits for. Null is no answer: the cashier went back, or the next question has come. */
+export function useQuestion<Asked extends object, Answer>() {
+  const [asked, setAsked] = useState<Asked | null>(null);
+  const waiting = useRef<(answer: Answer | null) => void>(null);
+  const answer = (given: Answer | null) => {
+    setAsked(null);
+    waiting.current?.(given);
+    waiting.current = null;
+  };
+  const ask = (question: Asked) => {
+    answer(null);
+    setAsked(question);
+    return new Promise<Answer | null>((resolve) => {
+      waiting.current = resolve;
+    });
+  };
+  return { asked, ask, answer, isOpen: () => waiting.current !== null };
+}

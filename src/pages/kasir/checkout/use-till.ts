@@ -1,0 +1,60 @@
+import { useRef, useState } from 'react';
+import { showToast } from '@/components/ui/Toast';
+import { useIsOpen } from '@/components/use-is-open';
+import type { ItemCancellation } from '@/services/order/bill/item-cancellation';
+import type { CancelledLine } from '@/services/order/ground/refusals';
+import { UNTOLD_MS } from '@/stores/cart-storing';
+import { useCartStore } from '@/stores/cart.store';
+import type { useCentralCheck } from './use-central-check';
+import { useQuestion } from './use-question';
+import type { GuestMoneyQuestion, Till } from './way-to-money';
+
+const UNPAID_MS = 8000;
+
+/** The cashier at this screen, who is asked on the way to the money. */
+export function useTill({
+  central,
+  onTold,
+  ...answers
+}: Pick<Till, 'allowDebt' | 'withApproval'> & {
+  central: ReturnType<typeof useCentralCheck>;
+  onTold: (message: string) => void;
+}) {
+  const isThere = useIsOpen();
+  const guestMoney = useQuestion<GuestMoneyQuestion, 'wayOn' | 'charge'>();
+  /** Why saved dishes were taken off. */
+  const reason = useQuestion<readonly CancelledLine[], ItemCancellation>();
+  const isCharging = useRef(false);
+  const [isChecking, setChecking] = useState(false);
+  return {
+    ...answers,
+    isThere,
+    tell: (message: string) => {
+      if (isThere()) onTold(message);
+      // The cashier has gone on, and would take the sale for paid.
+      else showToast(`Belum dibayar. ${message}`, { failed: true, ms: UNPAID_MS });
+    },
+    showChanges: central.showChanges,
+    answerDoubt: central.answerDoubt,
+    answerGuestMoney: guestMoney.ask,
+    sayWhyTakenOff: reason.ask,
+    guestMoney,
+    reason,
+    /** It is found out whether anything speaks against the payment. */
+    isChecking,
+    isCharging: () => isCharging.current,
+    /** A saved bill waits for its news: nothing of it may change meanwhile. */
+    whileCharging: async <Result>(task: () => Promise<Result>): Promise<Result> => {
+      isCharging.current = true;
+      const slow = setTimeout(() => setChecking(true), UNTOLD_MS);
+      if (useCartStore.getState().savedBill) setChecking(true);
+      try {
+        return await task();
+      } finally {
+        clearTimeout(slow);
+        isCharging.current = false;
+        setChecking(false);
+      }
+    },
+  } satisfies Till & Record<string, unknown>;
+}

@@ -1,0 +1,239 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { getFirst, query, run, runBatch } from '@/db/database';
+import { insertRow } from '@/db/statements';
+import type { AppliedDiscount } from '@/lib/order/cart-line';
+import { depositApplied } from '@/lib/money/order-totals';
+import { newId } from '@/lib/uuid';
+import { resumeOrderToCart } from '@/services/order/bill/resume-order';
+import { processPayment, type PaymentInput } from '@/services/payment/process-payment';
+import { useAppStore } from '@/stores/app.store';
+import { useCartStore } from '@/stores/cart.store';
+import { useBayarTamuStore } from '@/stores/guest-payments.store';
+import { sinkronSedangBerjalan, startSyncEngine, syncNow } from '@/sync/sync.service';
+import { keepCart, shownBill, startSale } from '#test/cashier';
+import { connectToServer } from '#test/central-server/connected';
+import { payAsGuest } from '#test/central-server/guest-payments';
+import type { CentralServer } from '#test/central-server/server';
+import { keepFilesInMemory } from '#test/files';
+import { promotion, voucher } from '#test/promotions';
+import type { Counter } from '#test/sale';
+import { leaveSyncIdle } from '#test/sync-engine';
+import { createWayToMoney, type Charged, type Till } from './way-to-money';
+
+let server: CentralServer;
+let counter: Counter;
+let orderId: string;
+let told: string[];
+const cart = useCartStore.getState;
+const bills = () => server.business.sync.records;
+
+beforeEach(async () => {
+  counter = await startSale([2], { customerName: 'Ratna' });
+  server = await connectToServer();
+  await useAppStore.getState().hydrateFromDb();
+  useBayarTamuStore.setState({ daftar: [], keadaan: {}, kabar: null });
+  keepFilesInMemory();
+  startSyncEngine();
+  told = [];
+  asked = [];
+});
+afterEach(async () => {
+  await server.close();
+  await vi.waitUntil(() => !sinkronSedangBerjalan());
+  leaveSyncIdle();
+});
+
+/** Who stands there says yes to whatever is asked, and remembers the questions. */
+let asked: string[];
+const till: Till = {
+  isThere: () => true,
+  tell: (message) => void told.push(message),
+  showChanges: () => void asked.push('totals'),
+  answerDoubt: async ({ news }) => {
+    asked.push(news.jenis);
+    return { reason: null };
+  },
+  answerGuestMoney: async ({ text }) => {
+    asked.push(text);
+    return null;
+  },
+  sayWhyTakenOff: async (lines) => {
+    asked.push(`taken off: ${lines.map(({ name }) => name).join()}`);
+    return { alasan: 'Salah pesan' };
+  },
+  allowDebt: async () => ({ bonApprovedBy: null }),
+  withApproval: (operation) => operation(null),
+};
+
+/** The saved bill lies open at the checkout. */
+async function openBill(discount?: Partial<AppliedDiscount>) {
+  const none = { label: '', amount: 0, promotion_id: null, voucher_id: null, approved_by: null };
+  const tenOff = { ...none, source: 'manual', value_type: 'percent', value: 10 } as const;
+  if (discount) cart().setOrderDiscount({ ...tenOff, ...discount });
+  orderId = (await keepCart()).orderId;
+  await syncNow(true);
+  cart().hydrateFromOrder(await resumeOrderToCart(orderId));
+}
+
+function bill() {
+  const deposit = Number(bills().find('orders', orderId)?.data.deposit_amount ?? 0);
+  const shown = shownBill(counter);
+  return {
+    ...shown,
+    deposit,
+    toPay: shown.totals.total - depositApplied({ ...shown.totals, deposit_amount: deposit }),
+  };
+}
+const ways = { namedId: null, mayMix: true, mayTakeQris: true, counted: [] };
+const store = async (...paid: Parameters<typeof processPayment>) => {
+  const { warning } = await processPayment(...paid);
+  if (warning) told.push(warning);
+  return true;
+};
+
+function guestAdds(price = 10_000): void {
+  const [known] = bills().rows('order_items');
+  const created_at = new Date(Date.now() + 1000).toISOString();
+  bills().store('order_items', {
+    ...known,
+    id: newId(),
+    name: 'Es Krim',
+    quantity: 1,
+    unit_price: price,
+    subtotal: price,
+    created_at,
+  });
+  bills().change('orders', orderId, { updated_at: created_at });
+}
+
+const photo = () => new Blob(['foto']);
+const PAID: Readonly<Record<string, (toPay: number) => PaymentInput>> = {
+  cash: (received) => ({ method: 'cash', received }),
+  qris: () => ({ method: 'qris', proof: photo() }),
+  credit: () => ({ method: 'credit' }),
+};
+
+async function duesAfterwards() {
+  for (let round = 0; round < 3; round += 1) {
+    await vi.waitUntil(() => !sinkronSedangBerjalan());
+    await syncNow(true);
+  }
+  return query(
+    `SELECT o.status, o.total, SUM(CASE barang.cancelled WHEN 0 THEN barang.quantity ELSE 0 END) AS dishes
+     FROM orders AS o JOIN order_items AS barang ON barang.order_id = o.id GROUP BY o.id ORDER BY o.status`,
+  );
+}
+
+test.each<
+  [string, { by?: 'cash' | 'qris'; before?: boolean; discount?: Partial<AppliedDiscount>; more?: string }]
+>([
+  ['before, and the guest pays without it', { by: 'cash', before: true }],
+  ['before, and the guest pays without it by QRIS', { before: true, discount: {} }],
+  ['while the guest pays', {}],
+  ['while the guest pays with a discount', { discount: {} }],
+  [
+    'while the guest pays with a voucher of some percent',
+    { discount: { source: 'voucher', voucher_id: 'v' } },
+  ],
+  ['while the guest pays with a member’s discount', { more: 'loyalty_discount_amount = 5000' }],
+  ['while the guest pays what a deposit has left', { more: 'deposit_amount = 5000' }],
+  ['while the guest pays, and another tablet opens the bill', { more: 'held' }],
+])('a dish that comes %s stays due', async (_, { by = 'qris', before = false, discount, more }) => {
+  if (discount?.voucher_id) {
+    await runBatch([
+      insertRow('promotions', promotion({ type: 'voucher' })),
+      insertRow('vouchers', voucher({ id: 'v' })),
+    ]);
+  }
+  await openBill(discount);
+  if (more && more !== 'held') {
+    await run(`UPDATE orders SET ${more}, is_dirty = 1`);
+    await syncNow(true);
+    cart().hydrateFromOrder(await resumeOrderToCart(orderId));
+  }
+  const way = createWayToMoney();
+  if (before) guestAdds();
+  const shown = bill();
+  const charged = await way.charge({ ...ways, by, bill: shown }, till);
+  expect(asked).toEqual(before ? ['berubah'] : []);
+  if (!before) {
+    guestAdds();
+    if (more === 'held') bills().change('orders', orderId, { owner_device_id: 'perangkat-2' });
+    await syncNow(true);
+  }
+  const input = { ...PAID[by]!(shown.toPay), agreed: charged!.agreed };
+  expect(await way.pay(shown, input, till, store)).toBe(true);
+  expect(told).toEqual([expect.stringMatching(/^Es Krim baru dipesan dan belum dibayar: nota /)]);
+  expect(asked).toHaveLength(before ? 1 : 0);
+  expect(await duesAfterwards()).toEqual([
+    { status: 'open', total: expect.any(Number), dishes: 1 },
+    { status: 'paid', total: shown.totals.total, dishes: 2 },
+  ]);
+});
+
+/** A guest has paid by QRIS, and the bill is no longer what was asked for. */
+async function payMeanwhile(meanwhile: () => Promise<unknown>, by: 'qris' | 'credit' = 'qris') {
+  const way = createWayToMoney();
+  const shown = bill();
+  const { agreed } = (await way.charge({ ...ways, by, bill: shown }, till)) as Charged;
+  await meanwhile();
+  const input = PAID[by]!(shown.toPay);
+  expect(await way.pay(shown, { ...input, agreed }, till, store)).toBe(false);
+  return { payAgain: () => way.pay(bill(), { ...input, agreed: null }, till, store), paid: shown.toPay };
+}
+
+test('what was called off while the guest paid goes back, and the next press stores the payment', async () => {
+  useCartStore.setState({
+    items: [...cart().items, { ...cart().items[0]!, line_id: 'kedua', name: 'Roti', quantity: 1 }],
+  });
+  await openBill();
+  const [dish] = await query<{ id: string; subtotal: number }>(
+    "SELECT id, subtotal FROM order_items WHERE name = 'Roti'",
+  );
+  const { payAgain } = await payMeanwhile(async () => {
+    const updated_at = new Date(Date.now() + 1000).toISOString();
+    bills().change('order_items', dish!.id, { cancelled: 1, cancel_reason: 'Menu habis' });
+    bills().change('orders', orderId, { updated_at });
+    await syncNow(true);
+  });
+  expect(told).toEqual([
+    expect.stringMatching(
+      /^Roti sudah .* di tempat lain\. Rp\s[\d.]+ kembali ke tamu\. Lalu simpan sekali lagi\.$/,
+    ),
+  ]);
+  expect(await payAgain()).toBe(true);
+  expect(await getFirst('SELECT status, payment_method FROM orders')).toEqual({
+    status: 'paid',
+    payment_method: 'qris',
+  });
+});
+
+test('the money for a bill that was paid elsewhere meanwhile goes back', async () => {
+  await openBill();
+  await payMeanwhile(async () => {
+    const updated_at = new Date(Date.now() + 1000).toISOString();
+    bills().change('orders', orderId, { status: 'paid', payment_method: 'cash', updated_at });
+    await syncNow(true);
+  });
+  expect(told).toEqual([
+    expect.stringMatching(/^Bill ini sudah dibayar di tempat lain\. Kembalikan Rp\s[\d.]+ ke tamu\.$/),
+  ]);
+});
+
+test('money that a guest has sent a moment ago is known before cash is taken', async () => {
+  await openBill();
+  const shown = bill();
+  payAsGuest(server.business, { id: 'hp', nota: [orderId], nominal: shown.toPay });
+  expect(await createWayToMoney().charge({ ...ways, by: 'cash', bill: shown }, till)).toBeNull();
+  expect(asked).toEqual([expect.stringContaining('sudah bayar QRIS')]);
+});
+
+test('without a server nobody waits, and dishes that were taken off want their reason before the guest pays', async () => {
+  await openBill();
+  await run("UPDATE app_settings SET value = 'offline' WHERE key = 'mode'");
+  server.calls.length = 0;
+  cart().updateQty(cart().items[0]!.line_id, 1);
+  const charged = await createWayToMoney().charge({ ...ways, by: 'qris', bill: bill() }, till);
+  expect(charged?.agreed.cancellation).toEqual({ alasan: 'Salah pesan' });
+  expect(server.calls).toEqual([]);
+});

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
-import { addAccount, connectTablet } from '#test/accounts';
+import { addAccount, approvalBy, connectTablet } from '#test/accounts';
 import { keepCart, payCart, startSale } from '#test/cashier';
 import { payAsGuest, type ServerGuestPayment } from '#test/central-server/guest-payments';
 import { reachCentralServer } from '#test/central-server/reach';
@@ -14,6 +14,7 @@ import { readSetting, settingUpsertStatement } from '@/db/settings';
 import { committed } from '@/lib/committed';
 import { onIncomingChange } from '@/lib/incoming-change';
 import type { PembayaranTamu } from '@/lib/order/guest-payment';
+import { NobodyAgreed, type WithApproval } from '@/lib/people/approval';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import { resumeOrderToCart } from '@/services/order/bill/resume-order';
 import { gabungBillSemua } from '@/services/bills/merge-bills';
@@ -28,6 +29,7 @@ import {
   laporLunasDariLayarBayar,
   periksaBayarTamu,
   selesaiManualBayarTamu,
+  settleBillInCart,
   tandaiDiterima,
   terimaBayarTamu,
   tolakBayarTamu,
@@ -264,6 +266,39 @@ test('a rupiah of difference leaves the bill open, and nobody but a person tries
   await look();
   expect(await orderOf(orderId)).toMatchObject({ status: 'open' });
   expect(await terimaBayarTamu(payment)).toBe(true);
+});
+
+test('a discount that has outgrown what was allowed wants a PIN at a tap, and by itself asks nobody', async () => {
+  const tenOff = { source: 'manual', value_type: 'percent', value: 10, amount: 0, label: '' } as const;
+  useCartStore.setState({ items: await cartOf(1) });
+  useCartStore
+    .getState()
+    .setOrderDiscount({ ...tenOff, promotion_id: null, voucher_id: null, approved_by: null });
+  const { orderId } = await bill();
+  useCartStore.getState().hydrateFromOrder(await resumeOrderToCart(orderId));
+  const [more] = await cartOf(40);
+  useCartStore.getState().addItem(more!);
+  const { total: nominal } = await bill();
+  await run("UPDATE users SET role = 'cashier'");
+  await run('UPDATE user_permissions SET can_settle_payment = 1, can_discount_bypass_approval = 0');
+  await addAccount({ id: 'atasan', role: 'owner' });
+  const payment = pay({ jenis: 'otomatis', nota: [orderId], nominal });
+  await look();
+  const reason = 'Diskon order memerlukan persetujuan manager.';
+  expect(stateOf(payment)).toMatchObject({ alasan: reason, sibuk: false });
+
+  const closesPad: WithApproval = (operation) =>
+    operation(null).catch(() => {
+      throw new NobodyAgreed();
+    });
+  expect(await terimaBayarTamu(payment, closesPad)).toBe(false);
+  expect(stateOf(payment)?.alasan).toBe(reason);
+  useCartStore.getState().hydrateFromOrder(await resumeOrderToCart(orderId));
+  await settleBillInCart(payment, (operation) =>
+    operation(null).catch(() => operation(approvalBy('atasan'))),
+  );
+  expect(await orderOf(orderId)).toMatchObject({ status: 'paid' });
+  expect(useCartStore.getState().items).toEqual([]);
 });
 
 test('the orders of one guest bill become one, and are paid as one', async () => {

@@ -5,7 +5,7 @@ import { query, run } from '@/db/database';
 import { markLineReady } from '@/services/kitchen/kitchen-marks';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import { satukanTagihan } from './bill-orders';
-import { readPayGate } from './pay-gate';
+import { readPayGate, withoutTakenOff } from './pay-gate';
 import { tolakBarang } from './reject-item';
 
 let counter: Counter;
@@ -43,4 +43,27 @@ test('a bill without a dish that is left is not paid', async () => {
   const [line] = await query<{ id: string }>('SELECT id FROM order_items');
   await tolakBarang(line!.id, 'Menu habis', { userId: counter.owner });
   expect(await readPayGate(bill)).toEqual({ jenis: 'selesai' });
+});
+
+test('what the cashier has taken off the opened bill is no longer made, and what others have added since is asked about', async () => {
+  const bill = await order(3, 1, 2);
+  const gate = await readPayGate(bill);
+  const [tea, cake, later] = (await query<{ id: string }>('SELECT id FROM order_items ORDER BY rowid')).map(
+    ({ id }) => id,
+  );
+  const opened = [
+    { line_id: tea!, quantity: 3 },
+    { line_id: cake!, quantity: 1 },
+  ];
+  const cart = { items: [{ line_id: tea!, quantity: 1 }], savedBill: { items: opened } };
+  expect(withoutTakenOff(gate, cart)).toMatchObject({
+    jenis: 'belum',
+    lines: [
+      { id: tea, quantity: 1 },
+      { id: later, quantity: 2 },
+    ],
+  });
+  expect(
+    withoutTakenOff(gate, { items: [], savedBill: { items: [...opened, { line_id: later!, quantity: 2 }] } }),
+  ).toEqual({ jenis: 'lolos' });
 });

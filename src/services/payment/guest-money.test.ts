@@ -217,6 +217,18 @@ test('a payment for several orders is received with the last of them, and two fo
   expect(await readGuestSurplus(other.id, twice)).toBe(other.total);
 });
 
+test('who has paid for friends, too, whose order had joined theirs, has paid all of it, also once that is divided', async () => {
+  const [first, second] = [await order(1), await order(2)];
+  const id = await satukanTagihan(first.id, counter.owner);
+  const payment = paid(first.total + second.total, [first]);
+  const part = await divideOff({ ...first, id }, 1);
+  // What is left of the bill is settled before the part that was divided off.
+  await take({ ...first, id }, BY_QRIS);
+  expect(await readGuestMoney(part.id, [payment])).toMatchObject({ amount: part.total });
+  await take(part, BY_QRIS);
+  expect(await readGuestSurplus(part.id, [payment])).toBe(0);
+});
+
 test('who has paid by phone for their own part of a bill has paid it, also once it was divided', async () => {
   const [hers, friends] = [await order(1), await order(2)];
   const bill = { ...hers, id: await satukanTagihan(hers.id, counter.owner) };

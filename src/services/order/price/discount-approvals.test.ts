@@ -104,6 +104,48 @@ describe('a discount by hand', () => {
     ]);
   });
 
+  test.each([
+    ['that nobody had to allow', 10, 1, false],
+    ['that was allowed for less', 100, 0.1, true],
+  ])(
+    'in per cent off what is weighed %s is allowed once more of it is paid',
+    async (_, value, kilos, isAllowed) => {
+      const owner = counter.owner as Approval;
+      await run("UPDATE menu_items SET jual_pecahan = 1");
+      await run("UPDATE user_permissions SET can_discount_item = 1 WHERE user_id = 'kasir'");
+      const [fish] = await cartOf(1);
+      cart().addItem({ ...fish!, satuan: 'kg', quantity: kilos });
+      cart().setItemDiscount(first(), byHand({ value_type: 'percent', value }));
+      if (isAllowed) cart().approveDiscounts(owner);
+      await open(await save('kasir'));
+      cart().updateQty(first(), 30);
+      await open(await save('kasir'));
+      await expect(pay('kasir')).rejects.toThrow('Diskon item memerlukan persetujuan manager.');
+      cart().approveDiscounts(owner);
+      await pay('kasir');
+    },
+  );
+
+  test('that has outgrown what was allowed isn’t allowed in parts of the bill either', async () => {
+    const owner = counter.owner as Approval;
+    await order(10);
+    cart().setOrderDiscount(byHand({ value_type: 'percent', value: 40 }));
+    cart().approveDiscounts(owner);
+    const bill = await save('kasir');
+    // Guests have ordered by phone; nobody has reckoned the discount anew.
+    const amount = (await getFirst<{ amount: number }>('SELECT amount FROM order_discounts'))!;
+    await open(bill);
+    await order(10);
+    await save('kasir');
+    await run('UPDATE order_discounts SET amount = ?, approved_by = ?', [amount.amount, owner]);
+    await open(bill);
+    const { baruId } = await pisahNotaTerbuka(bill, [{ id: first(), jumlah: 10 }], counter.owner);
+    for (const part of [bill, baruId]) {
+      await open(part);
+      await expect(pay('kasir')).rejects.toThrow('Diskon order memerlukan persetujuan manager.');
+    }
+  });
+
   test('in per cent stays allowed when whoever allowed it has left meanwhile', async () => {
     await addAccount({ id: 'atasan', role: 'manager', rights: ['can_discount_bypass_approval'] });
     await order(10);

@@ -1,4 +1,5 @@
 import { parseObject } from '@/lib/parse-object';
+import { readServerTime } from '@/lib/server-time';
 import { nowIso, parseStoredTime } from '@/lib/time';
 
 /** How far the central server's clock is ahead of this tablet's, and when that was seen, by this tablet's own. */
@@ -9,8 +10,6 @@ export interface ClockLead {
 
 /** What tablets may differ by without anybody's work being lost. */
 const TOLERATED_MS = 2000;
-/** Without its zone, a time may be hours away. */
-const WHOLE_TIME = /^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d(\.\d+)?(Z|[+-]\d\d:?\d\d)$/;
 const NO_LEAD: ClockLead = { ms: 0, seenAt: 0 };
 
 export const CLOCK_LEAD_KEY = 'jam_pusat';
@@ -64,9 +63,11 @@ export function recallClockLead(stored: string | null | undefined): void {
  * likes: what can't be understood says nothing. Returns what to store, null where that stays as it is.
  */
 export function learnClockLead(serverTime: string, seenAt: number, tookMs: number): string | null {
-  if (!WHOLE_TIME.test(serverTime)) return null;
+  const told = readServerTime(serverTime);
+  // Without its zone, it may be hours away.
+  if (!told?.hasZone) return null;
   hasHeard = true;
-  const atMost = Date.parse(serverTime) - seenAt + tookMs;
+  const atMost = told.time.getTime() - seenAt + tookMs;
   const middle = atMost - tookMs / 2;
   const hadNone = lead.ms === 0;
   // As long as it fits, what was known before stands, and else the tablet's own clock: a slow answer says less.

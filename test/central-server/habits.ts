@@ -35,6 +35,17 @@ const WAYS = {
   moneyWins: [true, false],
   /** Dishes that come to a bill which is paid already get one of their own. Otherwise they stay where they are. */
   billsLateDishes: [true, false],
+  /** Where tablets have 1 and 0. */
+  saysTrueAndFalse: [false, true],
+  /** "25000.00" */
+  writesAmountsAsText: [false, true],
+  writesTimes: ['as sent', 'with its zone', 'without zone', 'to the microsecond'],
+  /** As the moment at which they begin: in UTC, or in Jakarta. */
+  writesDays: ['alone', 'as midnight', 'as its own midnight'],
+  /** Instead of nothing. */
+  leavesTextsEmpty: [false, true],
+  /** The times of its own that it writes down have parts of a millisecond, rather than whole seconds. */
+  stampsExactly: [false, true],
 } as const satisfies Record<string, readonly [unknown, ...unknown[]]>;
 
 type Ways = typeof WAYS;

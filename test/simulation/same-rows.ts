@@ -3,6 +3,7 @@ import type { Business } from '#test/central-server/business';
 import { MASTER_TABLES, TRANSACTION_TABLES } from '#test/central-server/sync/pull';
 import { bare, keyOf, ORDER_CHILDREN, type Records, type Row } from '#test/central-server/sync/records';
 import { isForOutlet } from '#test/central-server/sync/outlets';
+import { timeOf } from '#test/central-server/sync/spelling';
 import { derived } from '#test/central-server/sync/sums';
 import type { Counters } from './counters';
 
@@ -140,9 +141,14 @@ function localValue(table: string, row: Row, column: string): unknown {
   return table === 'orders' && column === 'shift_id' ? (row.shift_id ?? row.shift_id_asal) : row[column];
 }
 
-/** Nothing, no and zero are the same: the server leaves out what it doesn't know. */
+/**
+ * Nothing, no and zero are the same: the server leaves out what it doesn't know. A moment is the same in whichever form a
+ * tablet had sent it.
+ */
 function plain(value: unknown): string {
-  return value === 0 || value === false ? '' : textOf(value === true ? 1 : value);
+  if (value === 0 || value === false) return '';
+  const text = textOf(value === true ? 1 : value);
+  return /^\d{4}-\d\d-\d\d[T ]\d\d:/.test(text) ? new Date(timeOf(text)).toISOString() : text;
 }
 
 /** Without it, other tablets can't take the row in: the server has refused it, or the owner has yet to look at it. */

@@ -158,7 +158,7 @@ function replaceStatements(table: string, id: string): BatchStatement[] {
   ];
 }
 
-function insertAgain(table: string, stored: Row, columns: ReadonlySet<string>): BatchStatement {
+function insertAgain(table: string, stored: Row, columns: ReadonlyMap<string, unknown>): BatchStatement {
   const row: Row = {
     ...stored,
     ...(table === 'orders' ? { push_gagal: 0, push_alasan: null } : {}),

@@ -1,7 +1,7 @@
 import { query } from '@/db/background';
-import { readTableColumns } from '@/db/table-columns';
+import { readTableColumns, type TableColumn } from '@/db/table-columns';
 
-export type PulledColumns = ReadonlyMap<string, ReadonlySet<string>>;
+export type PulledColumns = ReadonlyMap<string, ReadonlyMap<string, TableColumn>>;
 
 let known: Promise<PulledColumns> | undefined;
 

@@ -1,4 +1,6 @@
 import { JSONParser } from '@streamparser/json';
+import type { PulledColumns } from '@/sync/ground/pulled-columns';
+import { spellAsHere } from '@/sync/ground/spelling';
 import { TRANSACTION_TABLE_SET } from './transaction-tables';
 
 /** Rows of a table, as the bytes of a text: the page only hands them on to the database. */
@@ -16,7 +18,7 @@ export class AnswerReader {
   #rows = new Map<string, unknown[]>();
   #isBroken = false;
 
-  constructor() {
+  constructor(private readonly columns: PulledColumns) {
     this.#parser.onError = () => (this.#isBroken = true);
     this.#parser.onValue = ({ value, key, parent, stack }) => {
       if (stack.length === 1) this.#rest[String(key)] = value;
@@ -34,11 +36,14 @@ export class AnswerReader {
     for (const piece of pieces) if (!this.#isBroken) this.#parser.write(piece);
     const rows = this.#rows;
     this.#rows = new Map();
+    spellAsHere(this.columns, Object.fromEntries(rows));
     return [...rows].map(([table, some]) => [table, encoder.encode(JSON.stringify(some))]);
   }
 
   /** Everything else; null if this was no whole answer. */
   end(): string | null {
-    return this.#parser.isEnded && !this.#isBroken ? JSON.stringify(this.#rest) : null;
+    if (!this.#parser.isEnded || this.#isBroken) return null;
+    spellAsHere(this.columns, this.#rest);
+    return JSON.stringify(this.#rest);
   }
 }

@@ -1,4 +1,5 @@
 import { answerCalls } from '@/platform/worker-calls';
+import type { PulledColumns } from '@/sync/ground/pulled-columns';
 import { AnswerReader } from './answer-reader';
 
 /* Years of orders are read beside the counter, not in front of it. */
@@ -6,7 +7,7 @@ import { AnswerReader } from './answer-reader';
 let reader: AnswerReader;
 
 const operations = {
-  begin: () => void (reader = new AnswerReader()),
+  begin: (columns: PulledColumns) => void (reader = new AnswerReader(columns)),
   read: (pieces: readonly Uint8Array[]) => reader.read(pieces),
   end: () => reader.end(),
 };

@@ -2,6 +2,8 @@ import { query, runBatch } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
 import { parseObject, recordOf } from '@/lib/parse-object';
 import { buffersIn, callsTo } from '@/platform/worker-calls';
+import { loadPulledColumns, type PulledColumns } from '@/sync/ground/pulled-columns';
+import { spellAsHere } from '@/sync/ground/spelling';
 import type { PulledRow, PulledTables } from '@/sync/ground/statement';
 import { ORDER_CHILD_TABLES, type TransactionTable } from './transaction-tables';
 import { AnswerReader, type RowsText } from './answer-reader';
@@ -48,7 +50,9 @@ export async function receiveAnswer(
     await coming.return?.();
   }
   const reply = parseObject(new TextDecoder().decode(joined(begin)));
-  return reply && { reply, isLong: false };
+  if (!reply) return null;
+  spellAsHere(await loadPulledColumns(), reply);
+  return { reply, isLong: false };
 }
 
 /** All but the waiting rows, if an answer waits that has come whole. */
@@ -113,7 +117,7 @@ async function storeAnswer(
   { outletId, place }: Question,
 ): Promise<string | null> {
   await forgetWaitingAnswer();
-  const reader = openReader();
+  const reader = openReader(await loadPulledColumns());
   let waiting: Piece[] = [];
   // Some rows are read while those before them are stored.
   let storing = Promise.resolve();
@@ -147,9 +151,9 @@ async function* together(begin: readonly Piece[], coming: AsyncIterator<Piece, u
 }
 
 /** Beside the screen. Node has no such worker. */
-function openReader() {
+function openReader(columns: PulledColumns) {
   if (typeof Worker === 'undefined') {
-    const reader = new AnswerReader();
+    const reader = new AnswerReader(columns);
     return {
       read: async (pieces: readonly Piece[]) => reader.read(pieces),
       end: async () => reader.end(),
@@ -159,7 +163,7 @@ function openReader() {
   const worker = new Worker(new URL('./answer.worker.ts', import.meta.url), { type: 'module' });
   const { call, callWith, refuse } = callsTo<ReaderOperation>(worker);
   worker.onerror = () => refuse('Jawaban pusat tidak bisa dibaca. Muat ulang halaman ini lalu coba lagi.');
-  void call('begin').catch(() => undefined);
+  void call('begin', columns).catch(() => undefined);
   return {
     read: (pieces: readonly Piece[]) => callWith<RowsText[]>({ transfer: buffersIn(pieces) }, 'read', pieces),
     end: () => call<string | null>('end'),

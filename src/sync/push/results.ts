@@ -15,6 +15,7 @@ import { explainLocalRejection } from '@/sync/ground/held-rows-texts';
 import { pendingRowUnit, SERVER_COPY_APPLIED_TEXT, WAITING_FOR_PUSH_TEXT } from '@/sync/ground/pending-texts';
 import { loadPulledColumns, type PulledColumns } from '@/sync/ground/pulled-columns';
 import { textOf } from '@/lib/parse-object';
+import { spellAsHere } from '@/sync/ground/spelling';
 import { isProposalTable, keyColumnOf } from '@/sync/ground/synced-tables';
 import { hasUnsentMembers, isMemberTable, isUnitTable } from '@/sync/ground/whole-units';
 import { applyPushConflict } from './conflict';
@@ -75,12 +76,13 @@ export async function applyPushResults(
   batch: readonly PushRecord[],
   answer: PushAnswer,
 ): Promise<{ accepted: number; refused: number }> {
-  const results = matchResults(batch, answer.results);
+  const columns = await loadPulledColumns();
+  const results = matchResults(batch, answer.results, columns);
   const all = [...results.values()];
   const orders = batch.flatMap(({ table, data }) => (table === 'orders' ? String(data.id) : []));
   const context = {
     repeatedSince: answer.repeatedSince,
-    columns: await loadPulledColumns(),
+    columns,
     told: await readToldBills(orders, query),
     toldRows: await readToldRows(query),
   };
@@ -117,13 +119,16 @@ export async function applyPushResults(
 function matchResults(
   batch: readonly PushRecord[],
   results: readonly PushResultItem[],
+  columns: PulledColumns,
 ): Map<PushRecord, PushResultItem> {
   const matched = new Map<PushRecord, PushResultItem>();
   for (const result of results) {
     const record = batch.find(
       ({ table, data }) => String(data.id) === result.id && (!result.table || result.table === table),
     );
-    if (record) matched.set(record, result);
+    if (!record) continue;
+    spellAsHere(columns, { [record.table]: result.server_data });
+    matched.set(record, result);
   }
   return matched;
 }

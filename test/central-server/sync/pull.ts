@@ -6,6 +6,7 @@ import { isForOutlet, outletIdOf } from './outlets';
 import { resetCounterOf } from './push';
 import type { Records, Row, StoredRow } from './records';
 import { notePendingMoney } from './settings';
+import { spelledRow, spelledTime, timeOf } from './spelling';
 import { shown } from './stamps';
 
 /** Each sent whole, so that tablets see what is gone. */
@@ -89,7 +90,8 @@ export const pullRoutes: Routes = {
     notePendingMoney(call, business, device);
     // The clock first: what changes while the rows are read comes again.
     const server_time = sync.records.now();
-    const since = call.query.get('since') ?? '';
+    const place = call.query.get('since') ?? '';
+    const since = place && new Date(timeOf(place)).toISOString();
     sync.seen.set(device.id, since);
     const outletId = outletIdOf(business, device);
     return {
@@ -97,7 +99,7 @@ export const pullRoutes: Routes = {
         ...masters(business, outletId),
         ...notices(business, device, since),
         ...changes(business, outletId, since),
-        server_time,
+        server_time: spelledTime(server_time, business.habits),
       },
     };
   }),
@@ -121,7 +123,7 @@ function changes(business: Business, outletId: string, since: string): Record<st
   return {
     ...(Object.fromEntries(rows) as Record<string, Row[]>),
     ...contentsOf(
-      records,
+      business,
       changed('orders', (row) => hasNewContent(row) || (!habits.sendsOrdersAlone && row.changedAt > after)),
     ),
   };
@@ -131,14 +133,14 @@ function earlier(time: string, minutes: number): string {
   return time && new Date(Date.parse(time) - minutes * 60_000).toISOString();
 }
 
-function contentsOf(
-  records: Business['sync']['records'],
-  orders: readonly StoredRow[],
-): Record<string, Row[]> {
+function contentsOf(business: Business, orders: readonly StoredRow[]): Record<string, Row[]> {
+  const { records } = business.sync;
   return Object.fromEntries(
     WITH_ORDERS.map((table) => [
       table,
-      orders.flatMap(({ data }) => childrenOf(records, table, data.id).map((child) => child.data)),
+      orders.flatMap(({ data }) =>
+        childrenOf(records, table, data.id).map((child) => shown(business, table, child.data)),
+      ),
     ]),
   );
 }
@@ -200,7 +202,8 @@ function notices(business: Business, device: ServerDevice, since: string) {
     keputusan_tertahan: newsOf(sync.settledByOwner),
     laci_terbuka: drawers.map(({ data: { id, outlet_id, opened_at, user_id }, sender }) => {
       const holder = devices.find((known) => known.id === sender?.device);
-      return { id, outlet_id, opened_at, user_id, device_id: holder?.id, device_name: holder?.name };
+      const drawer = { id, outlet_id, opened_at, user_id, device_id: holder?.id, device_name: holder?.name };
+      return spelledRow(drawer, business.habits);
     }),
     perangkat_tertunda: devices.flatMap((other) => {
       const { id, name, code } = other;

@@ -172,10 +172,10 @@ function takeIn(batch: SentBatch, business: Business, device: ServerDevice): Res
 }
 
 /** A copy that counts is one of the row itself, not of its order. */
-function ofPart(verdict: Verdict, { table, data }: PushRecord, { sync }: Business): Verdict {
+function ofPart(verdict: Verdict, { table, data }: PushRecord, business: Business): Verdict {
   if (!verdict.server_data) return verdict;
-  const server_data = sync.records.find(table, keyOf(table, data))?.data;
-  return { ...verdict, server_data };
+  const stored = business.sync.records.find(table, keyOf(table, data));
+  return { ...verdict, server_data: stored && shown(business, table, stored.data) };
 }
 
 /** A tablet may have restored its backup more than once since it last sent a row. */

@@ -1,6 +1,8 @@
 import { textOf } from '@/lib/parse-object';
 import type { Business } from '#test/central-server/business';
+import type { Habits } from '#test/central-server/habits';
 import type { Row } from './records';
+import { spelledRow, spelledTime, timeOf } from './spelling';
 import { derived } from './sums';
 
 /** A row as it comes in: some servers write down when that was. */
@@ -13,20 +15,26 @@ export function asStamped(sent: Row, stored: Row, { habits }: Business): Row {
   return habits.stampsRows ? { ...sent, updated_at: stored.updated_at } : sent;
 }
 
-export function isChangedAfter(stored: Row, sent: Row, business: Business): boolean {
-  return timeOf(timeShown(stored, business)) > timeOf(sent.updated_at);
+export function isChangedAfter(stored: Row, sent: Row, { habits }: Business): boolean {
+  const changedAt = textOf(stored.updated_at);
+  const rest = habits.stampsRows && habits.stampsExactly ? 0.456 : 0;
+  return msOf(habits.stampsRows ? stampOf(changedAt, habits) : changedAt) + rest > msOf(sent.updated_at);
 }
 
 /** As the tablets get it. */
-export function shown(business: Business, table: string, row: Row): Row {
-  const whole = derived(business.sync.records, table, row);
-  return business.habits.stampsRows && row.updated_at
-    ? { ...whole, updated_at: timeShown(row, business) }
-    : whole;
+export function shown({ habits, sync }: Business, table: string, row: Row): Row {
+  const whole = spelledRow(derived(sync.records, table, row), habits);
+  if (!habits.stampsRows || !row.updated_at) return whole;
+  const stamp = spelledTime(stampOf(textOf(row.updated_at), habits), habits);
+  return {
+    ...whole,
+    updated_at: habits.stampsExactly ? stamp.replace(/(\.\d{3})(000)?/, '$1456') : stamp.replace(/\.0+/, ''),
+  };
 }
 
-function timeShown({ updated_at }: Row, { habits }: Business): unknown {
-  return habits.stampsRows ? `${textOf(updated_at).slice(0, 19).replace(' ', 'T')}+00:00` : updated_at;
+/** Also of rows that nobody has changed since the server began to write such times. */
+function stampOf(time: string, { stampsExactly }: Habits): string {
+  return stampsExactly ? time : `${time.slice(0, 19).replace(' ', 'T')}+00:00`;
 }
 
-const timeOf = (time: unknown) => Date.parse(textOf(time)) || 0;
+const msOf = (time: unknown) => timeOf(textOf(time)) || 0;

@@ -1,6 +1,7 @@
 import type { SqliteConnection } from '@/platform/sqlite';
 import { fillEmptyColumns } from './empty-columns';
 import schema from './schema.sql?raw';
+import { respellStoredTimes } from './stored-times';
 
 /** Every script by its place in the run order, which is the number its file name begins with. */
 const scripts = Object.entries(
@@ -31,6 +32,7 @@ export async function runMigrations(db: SqliteConnection): Promise<void> {
   try {
     for (const step of joinPlainSteps(scripts.flatMap(readSteps))) await runStep(db, step);
     await fillEmptyColumns(db);
+    await respellStoredTimes(db);
   } catch (error) {
     // A full disk may have rolled back by itself; the first failure is the one to show.
     await db.commitTransaction().catch(() => undefined);

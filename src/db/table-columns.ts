@@ -1,8 +1,7 @@
 import { query, type Query } from './database';
-import { TIME_COLUMNS, type TimeKind } from './time-columns';
 
 export interface TableColumn {
-  kind: 'number' | 'text' | TimeKind;
+  isText: boolean;
   mayBeEmpty: boolean;
 }
 
@@ -13,18 +12,9 @@ export async function readTableColumns(read: Query = query): Promise<Map<string,
      FROM sqlite_schema AS t, pragma_table_info(t.name) AS c
      WHERE t.type = 'table' AND t.name NOT LIKE 'sqlite\\_%' ESCAPE '\\' GROUP BY t.name ORDER BY t.name`,
   );
-  return new Map(
-    rows.map(({ table, columns }) => {
-      const known = JSON.parse(columns) as [name: string, isText: number, mayBeEmpty: number][];
-      return [
-        table,
-        new Map(
-          known.map(([name, isText, mayBeEmpty]) => {
-            const kind = isText ? (TIME_COLUMNS.get(name) ?? 'text') : 'number';
-            return [name, { kind, mayBeEmpty: mayBeEmpty === 1 }];
-          }),
-        ),
-      ];
-    }),
-  );
+  const columnsIn = (text: string) =>
+    (JSON.parse(text) as [name: string, isText: number, mayBeEmpty: number][]).map(
+      ([name, isText, mayBeEmpty]) => [name, { isText: isText === 1, mayBeEmpty: mayBeEmpty === 1 }] as const,
+    );
+  return new Map(rows.map(({ table, columns }) => [table, new Map(columnsIn(columns))]));
 }

@@ -15,6 +15,7 @@ afterEach(() => {
 test.each([
   { text: '2026-03-02T09:10:00.000Z', tookMs: 400, taken: '2026-03-02T09:10:00.200Z' },
   { text: '2026-03-02T16:50:00+07:00', tookMs: 0, taken: '2026-03-02T09:50:00.000Z' },
+  { text: '2026-03-02 16:50:00.000000+07', tookMs: 0, taken: '2026-03-02T09:50:00.000Z' },
   { text: '2026-03-02T09:10:00.000Z', tookMs: 30_000, taken: '2026-03-02T09:10:15.000Z' },
   // The difference may lie in the way of the answer.
   { text: '2026-03-02T09:59:53.000Z', tookMs: 8000, taken: '2026-03-02T10:00:00.000Z' },

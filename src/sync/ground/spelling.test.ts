@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { openTestDatabase } from '#test/database';
 import { readTableColumns } from '@/db/table-columns';
+import { TIME_COLUMNS } from '@/db/time-columns';
 import { spellAsHere } from './spelling';
 
 const UTC = '2026-12-29T11:30:00.000Z';
@@ -29,7 +30,9 @@ test('of each text that the server sends, it is known whether it is a time', asy
   const sent = [...(await readTableColumns())].filter(
     ([table, columns]) => columns.has('synced_at') || ['denah_ornamen', 'laci_terbuka_pusat'].includes(table),
   );
-  const texts = sent.flatMap(([, columns]) => [...columns].filter(([, { kind }]) => kind === 'text'));
+  const texts = sent.flatMap(([, columns]) =>
+    [...columns].filter(([name, { isText }]) => isText && !TIME_COLUMNS.has(name)),
+  );
   const names = new Set(texts.map(([name]) => name).filter((name) => !/^id$|_id$/.test(name)));
   // A new one belongs here or, if it holds a moment or a day, into `db/time-columns`.
   expect([...names].toSorted()).toEqual([...OTHER_TEXT].toSorted());

@@ -1,4 +1,5 @@
 import type { TableColumn } from '@/db/table-columns';
+import { TIME_COLUMNS } from '@/db/time-columns';
 import { readServerTime } from '@/lib/server-time';
 import { wibDate, wibDayStart } from '@/lib/time';
 import type { PulledColumns } from './pulled-columns';
@@ -22,18 +23,19 @@ export function spellAsHere(columns: PulledColumns, answer: Readonly<Record<stri
     for (const row of [answer[name]].flat() as (Record<string, unknown> | null)[]) {
       for (const column in row) {
         const value = row[column];
-        const of = known.get(column);
-        if (of && (typeof value === 'string' || typeof value === 'boolean')) row[column] = spelled(of, value);
+        if (typeof value !== 'string' && typeof value !== 'boolean') continue;
+        const facts = known.get(column);
+        if (facts) row[column] = spelled(column, facts, value);
       }
     }
   }
 }
 
-function spelled({ kind, mayBeEmpty }: TableColumn, value: string | boolean): unknown {
-  if (typeof value === 'boolean') return kind === 'number' ? Number(value) : value;
+function spelled(column: string, { isText, mayBeEmpty }: TableColumn, value: string | boolean): unknown {
   if (value === '') return mayBeEmpty ? null : value;
-  if (kind === 'text') return value;
-  if (kind === 'number') return Number.isFinite(Number(value)) ? Number(value) : value;
+  if (!isText) return Number.isFinite(Number(value)) ? Number(value) : value;
+  const kind = TIME_COLUMNS.get(column);
+  if (!kind || typeof value === 'boolean') return value;
   // 2026-12-29 or 2026-12-29T11:30:00.000Z, as nearly all of them.
   if (value.length === 10 || (kind === 'moment' && value.length === 24 && value.endsWith('Z'))) return value;
   const time = readServerTime(value)?.time;

@@ -16,9 +16,10 @@ export function asStamped(sent: Row, stored: Row, { habits }: Business): Row {
 }
 
 export function isChangedAfter(stored: Row, sent: Row, { habits }: Business): boolean {
-  const changedAt = textOf(stored.updated_at);
-  const rest = habits.stampsRows && habits.stampsExactly ? 0.456 : 0;
-  return msOf(habits.stampsRows ? stampOf(changedAt, habits) : changedAt) + rest > msOf(sent.updated_at);
+  const time = textOf(stored.updated_at);
+  if (!time || !habits.stampsRows) return msOf(time) > msOf(sent.updated_at);
+  const changedAt = msOf(stampOf(time, habits)) + (habits.stampsExactly ? 0.456 : 0);
+  return changedAt > msOf(sent.updated_at);
 }
 
 /** As the tablets get it. */

@@ -7,6 +7,11 @@ export const BATAS_TOLAK = 3;
 export const isGivenUp = (table: string, row = table, key = 'id') => `EXISTS (SELECT 1 FROM tolakan_baris
   WHERE tabel = '${table}' AND baris_id = ${row}.${key} AND gagal >= ${BATAS_TOLAK})`;
 
+/** The same for a row that notes when it was changed: whoever has changed it since may have mended it. */
+export const isGivenUpAsItStands = (table: string, row = table) => `EXISTS (SELECT 1 FROM tolakan_baris
+  WHERE tabel = '${table}' AND baris_id = ${row}.id AND gagal >= ${BATAS_TOLAK}
+    AND terakhir >= COALESCE(${row}.updated_at, ''))`;
+
 /**
  * Whether the row names an order that has come that far. It waits with its order: the server might know another
  * payment of the same bill, and would take the refund, the debt or the points for that one.

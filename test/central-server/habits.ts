@@ -7,7 +7,7 @@ import { seededRandom } from '#test/random';
 const WAYS = {
   /** One record that it can't store, and nothing of the whole batch is taken in: 400. */
   refusesWholeBatches: [false, true],
-  /** What it says about an order holds for all that belongs to it. */
+  /** What it says about an order holds for all that belongs to it, as for a reservation's dishes. */
   answersForOrdersOnly: [false, true],
   /** Refuses a row with a column that it doesn't have. Otherwise it takes in the rest. */
   refusesUnknownColumns: [true, false],

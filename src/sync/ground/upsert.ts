@@ -4,7 +4,7 @@ import { MANAGED_OUTLET_COLUMNS } from '@/services/settings/outlet-settings.serv
 import type { PulledColumns } from './pulled-columns';
 import { storedValueOf } from './server-values';
 import { UNPAID_STATUS_SQL } from '@/db/order-status';
-import { BATAS_TOLAK, isGivenUp, isOfGivenUpOrder } from '@/db/refused-rows';
+import { BATAS_TOLAK, isGivenUp, isGivenUpAsItStands, isOfGivenUpOrder } from '@/db/refused-rows';
 import { HAS_KEPT_PROGRESS, KITCHEN_RULES } from './kitchen-progress';
 import { DECISION_COLUMNS } from './row-parts';
 import { conflictKeyOf, type PulledRow } from './statement';
@@ -162,9 +162,8 @@ const UNSENT_BILL = `EXISTS (SELECT 1 FROM orders WHERE id = dining_tables.curre
 const NEW_CHOSEN_PHOTO = `EXISTS (SELECT 1 FROM menu_images AS baru
   WHERE baru.item_id = menu_images.item_id AND baru.is_dirty = 1 AND baru.is_primary = 1)`;
 
-const UNSENT_RESERVATION = `COALESCE(dining_reservations.is_dirty, 0) = 1 AND NOT EXISTS (
-  SELECT 1 FROM tolakan_baris WHERE tabel = 'dining_reservations' AND baris_id = dining_reservations.id
-    AND gagal >= ${BATAS_TOLAK} AND terakhir >= COALESCE(dining_reservations.updated_at, ''))`;
+const UNSENT_RESERVATION = `COALESCE(dining_reservations.is_dirty, 0) = 1
+  AND NOT ${isGivenUpAsItStands('dining_reservations')}`;
 
 /** Columns that keep their local value as long as the condition holds. */
 const COLUMN_CONFLICT_RULES: readonly (readonly [

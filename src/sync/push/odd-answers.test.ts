@@ -9,7 +9,7 @@ import type { Verdict } from '#test/central-server/sync/push';
 import type { Row } from '#test/central-server/sync/records';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import type { PushRecord } from './units';
-import { listFailedPushOrders, listFailedPushRows, refusalPace } from './refusals';
+import { listFailedPushOrders, listFailedPushRows, refusalPace, requeueFailedRows } from './refusals';
 
 const PUSH = '/api/v1/mobile/sync/push';
 let server: CentralServer;
@@ -117,6 +117,16 @@ test('rows that the server can’t store keep nothing else here, however many on
   expect(await syncNow(true)).toMatchObject({ success: true });
   expect(await unsent()).toEqual(bad);
   expect(await listFailedPushRows()).toMatchObject([{ tabel: 'customers' }]);
+  // Each minute it would be refused anew, with all that goes beside it.
+  const pushes = () => server.calls.filter(({ path }) => path === PUSH);
+  const before = pushes().length;
+  await syncNow(true);
+  expect(pushes()).toHaveLength(before);
+  await execute(
+    `UPDATE customers SET name = 'Bu Sri', updated_at = '${new Date(Date.now() + 1000).toISOString()}'`,
+  );
+  await syncNow(true);
+  expect(pushes().at(-1)!.body.records).toMatchObject([{ table: 'customers', data: { name: 'Bu Sri' } }]);
 });
 
 test('a row that waits alone is given up where the server refuses it and nothing else', async () => {
@@ -199,6 +209,17 @@ describe('a server that answers for a sale, not for each of its lines,', () => {
     expect(await query('SELECT notes FROM order_items')).toEqual(lines);
   });
 
+  test('has a pre-order with its dishes, too', async () => {
+    await execute(`INSERT INTO dining_reservations
+        (id, outlet_id, customer_name, reservation_date, arrival_time, jenis, is_dirty)
+        VALUES ('pesanan', '${counter.outlet.id}', 'Sri', '2026-12-29', '12:00', 'pesanan', 1);
+      INSERT INTO reservasi_barang (id, reservation_id, urutan, menu_item_id, item_name, unit_price, quantity, is_dirty)
+        SELECT 'mie-' || value, 'pesanan', value, 'mie', 'Mie', 1, 1, 1 FROM json_each('[1, 2]')`);
+    answerFor(({ table }) => (table === 'reservasi_barang' ? undefined : { status: 'ok' }));
+    await syncNow(true);
+    expect(await query('SELECT DISTINCT is_dirty FROM reservasi_barang')).toEqual([{ is_dirty: 0 }]);
+  });
+
   test('still keeps it here for one that it refuses', async () => {
     answerFor(({ table }) => {
       if (table === 'order_discounts') return { status: 'rejected', error: 'Diskon tidak sah.' };
@@ -255,6 +276,7 @@ test("a server's copy that can't be stored here is listed, and holds up nothing 
     { tabel: 'customers', baris_id: 'sri', gagal: 3 },
   ]);
   copy.server_data.name = 'Sri';
+  await requeueFailedRows();
   await syncNow(true);
   expect(await query('SELECT name, is_dirty FROM customers')).toEqual([{ name: 'Sri', is_dirty: 0 }]);
   expect(await query('SELECT * FROM tolakan_baris')).toEqual([]);

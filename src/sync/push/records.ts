@@ -1,6 +1,6 @@
 import { query, runBatch } from '@/db/background';
 import type { SqlValue } from '@/db/database';
-import { BATAS_TOLAK, isGivenUp, isOfGivenUpOrder } from '@/db/refused-rows';
+import { BATAS_TOLAK, isGivenUp, isGivenUpAsItStands, isOfGivenUpOrder } from '@/db/refused-rows';
 import { tablesWith, type TablesWith } from '@/db/tables';
 import type { TableName } from '@/db/written-tables';
 import {
@@ -8,6 +8,7 @@ import {
   idAkunBawaanLokal,
   pemilikPengganti,
 } from '@/services/accounts/akun-bawaan.service';
+import type { SharedTable } from '@/sync/ground/row-parts';
 import { versionOf } from '@/sync/rows/told-rows';
 import { keyColumnOf, PROPOSAL_TABLES } from '@/sync/ground/synced-tables';
 import { materialsKnownSql, parentWasMissing } from '@/services/stock/held-productions';
@@ -39,15 +40,20 @@ export async function collectPushRecords(outletId: string, place = new PushPlace
   const wanted = (table: OwnTable, condition = 'TRUE', values: SqlValue[] = []) =>
     own(table, `${condition} AND NOT ${isGivenUp(table, 'baris', keyColumnOf(table))}`, values);
   const ofOutlet = [outletId];
-  const mayLeave = `baris.outlet_id = ? AND ${place.joined === undefined ? '? IS NULL' : HAS_NEWS}`;
+  const mayLeave = (table: SharedTable) => {
+    // A member's row doesn't tell when it was changed.
+    const isRefused =
+      table === 'loyalty_members' ? isGivenUp(table, 'baris') : isGivenUpAsItStands(table, 'baris');
+    return `baris.outlet_id = ? AND ${place.joined === undefined ? '? IS NULL' : HAS_NEWS} AND NOT ${isRefused}`;
+  };
   const ofOutletWithNews = [outletId, place.joined ?? null];
-  const shared = (table: OwnTable) => own(table, mayLeave, ofOutletWithNews);
+  const shared = (table: SharedTable) => own(table, mayLeave(table), ofOutletWithNews);
   const hasSentOrder = `NOT ${isOfGivenUpOrder('baris')}`;
 
   const reservations = await shared('dining_reservations');
   const preordered = await own(
     'reservasi_barang',
-    `baris.reservation_id IN (SELECT id FROM dining_reservations AS baris WHERE ${mayLeave})`,
+    `baris.reservation_id IN (SELECT id FROM dining_reservations AS baris WHERE ${mayLeave('dining_reservations')})`,
     ofOutletWithNews,
   );
   const orders = await own(
@@ -97,13 +103,13 @@ export async function collectPushRecords(outletId: string, place = new PushPlace
     ...recordsOf('stock_transfer_items', await belongingTo('stock_transfer_items', 'transfer_id', transfers)),
     ...recordsOf('loyalty_members', await shared('loyalty_members')),
     ...recordsOf('customers', await shared('customers')),
-    ...recordsOf('loyalty_point_logs', await own('loyalty_point_logs', hasSentOrder)),
-    ...recordsOf('loyalty_birthday_claims', await own('loyalty_birthday_claims', hasSentOrder)),
+    ...recordsOf('loyalty_point_logs', await wanted('loyalty_point_logs', hasSentOrder)),
+    ...recordsOf('loyalty_birthday_claims', await wanted('loyalty_birthday_claims', hasSentOrder)),
     ...recordsOf(
       'purchase_order_items',
       await belongingTo('purchase_order_items', 'purchase_order_id', purchases),
     ),
-    ...recordsOf('voucher_usages', await own('voucher_usages', hasSentOrder)),
+    ...recordsOf('voucher_usages', await wanted('voucher_usages', hasSentOrder)),
     ...recordsOf(
       'expenses',
       (await wanted('expenses', 'baris.outlet_id = ?', ofOutlet)).map(

@@ -94,7 +94,8 @@ export async function applyPushResults(
     const note = (of: PushRecord, statements: readonly BatchStatement[]) =>
       effects.push(...statements.map((statement) => ({ ...statement, unit, of })));
     if (head) note(head.record, unitEffects(head, answered, context));
-    else for (const one of answered) note(one.record, rowEffects(one, context));
+    // A reservation stands ahead of its dishes.
+    else for (const one of withAnswerOf(answered[0]!, answered)) note(one.record, rowEffects(one, context));
     const { record, result } = head ?? {};
     if (record?.table === 'orders' && result?.kode !== 'basi' && NUMBER_TAKEN.test(result?.error ?? '')) {
       renumbered.push(String(record.data.id));
@@ -155,18 +156,20 @@ function unitEffects(head: Answered, records: readonly Answered[], context: Cont
 }
 
 /**
- * A server may answer for an order, not for each of its lines or options. Where it does for some of a kind, the others'
+ * A server may answer for an order or a reservation, not for each of its lines, options or dishes. Where it does for some of a kind, the others'
  * answers are missing. What moves stock needs a word of its own.
  */
 function withAnswerOf({ result }: Answered, answered: readonly Answered[]): readonly Answered[] {
-  if (!result) return answered;
+  if (!result || result.status === 'rejected') return answered;
   const told = new Set(answered.flatMap((one) => (one.result ? one.record.table : [])));
   // The head's copy has columns of the same names.
   const own = { ...result, server_data: {} };
   return answered.map((one) =>
-    isMemberTable(one.record.table) && !told.has(one.record.table) ? { ...one, result: own } : one,
+    isPart(one.record.table) && !told.has(one.record.table) ? { ...one, result: own } : one,
   );
 }
+
+const isPart = (table: string) => isMemberTable(table) || table === 'reservasi_barang';
 
 /** Nothing to send, and still not known to the server. What was done to a known dish is told once the copies are joined. */
 function sentStatement({ table, data }: PushRecord): BatchStatement {

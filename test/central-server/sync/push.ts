@@ -73,7 +73,7 @@ export const pushRoutes: Routes = {
       takeIn(readBatch({ ...batch, records }, business, device), business, device),
     );
     const results = business.habits.answersForOrdersOnly
-      ? all.filter(({ table }) => !isOrderChild(table))
+      ? all.filter(({ table }) => !isOrderChild(table) && table !== 'reservasi_barang')
       : all;
     // A refusal may have lost its cause by the time the same batch comes again.
     if (results.every(({ status }) => status === 'ok')) answers.set(batch.idempotency_key, results);

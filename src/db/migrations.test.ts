@@ -34,18 +34,20 @@ test('an old database is repaired once; further starts change nothing', async ()
     insertRow('users', { id: 'm', name: 'Manajer', role: 'manager' }),
     insertRow('user_permissions', { user_id: 'm', can_view_audit_log: 0, can_pay_supplier: 0 }),
     insertRow('inventory_materials', { id: 'kopi', name: 'Kopi', unit: 'gram' }),
-    insertRow('orders', {
-      id: 'o',
-      local_order_number: 'T1-1',
-      order_type: 'dine_in',
-      outlet_id: 'pusat',
-      status: 'refunded' as 'paid',
-      total: 9000,
-      loyalty_discount_amount: 1000,
-      created_at: at,
-      voided_at: at,
-      voided_by: 'm',
-    }),
+    ...['o', 'p'].map((id) =>
+      insertRow('orders', {
+        id,
+        local_order_number: `T1-${id}`,
+        order_type: 'dine_in',
+        outlet_id: 'pusat',
+        status: 'refunded' as 'paid',
+        total: 9000,
+        loyalty_discount_amount: 1000,
+        created_at: at,
+        voided_at: at,
+        voided_by: 'm',
+      }),
+    ),
   ]);
   await run('DROP INDEX idx_outlet_stocks_unique');
   await run('DROP INDEX idx_refunds_order_penuh');
@@ -64,7 +66,7 @@ test('an old database is repaired once; further starts change nothing', async ()
       }),
     ),
     // A user who is gone must not keep the refund of an old order, or the app, from opening.
-    updateRow('orders', 'o', { voided_by: 'sudah-dihapus' }),
+    updateRow('orders', 'p', { voided_by: 'sudah-dihapus' }),
   ];
   await dalamTransaksiTanpaKunciAsing((old) => old.runBatch(leftovers));
 
@@ -73,11 +75,11 @@ test('an old database is repaired once; further starts change nothing', async ()
     { id: 's1', outlet_id: 'pusat', quantity: 70 },
   ]);
   expect(await query('SELECT id, jenis, approved_by FROM refunds ORDER BY id')).toEqual([
-    { id: 'migrated-o', jenis: 'sebagian', approved_by: null },
+    { id: 'migrated-p', jenis: 'penuh', approved_by: null },
     { id: 'r1', jenis: 'penuh', approved_by: null },
     { id: 'r2', jenis: 'sebagian', approved_by: null },
   ]);
-  expect(await query('SELECT status, refunded_at, total FROM orders')).toEqual([
+  expect(await query('SELECT DISTINCT status, refunded_at, total FROM orders')).toEqual([
     { status: 'paid', refunded_at: at, total: 9000 },
   ]);
   // Rights that the owner has withdrawn stay withdrawn.

@@ -15,7 +15,8 @@ import { deletePriceLevel } from '@/services/menu/price-level.service';
 import { deleteItemVariant } from '@/services/menu/variants';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import { saveOrder } from '@/services/order/pay/save-paid';
-import { OUTLET_ID } from '#test/accounts';
+import { refundOrderItems } from '@/services/order/undo/refund-items';
+import { approvalBy, OUTLET_ID } from '#test/accounts';
 import { openConnectedTablet } from '#test/central-server/connected';
 import type { CentralServer } from '#test/central-server/server';
 import { decide } from '#test/central-server/sync/proposals';
@@ -67,6 +68,29 @@ test.each([
   expect(await localSalesReport(period)).toMatchObject({ total_revenue: sale.total, total_transactions: 1 });
   expect(await refundRows(period)).toHaveLength(1);
   expect(await query('SELECT id FROM refunds WHERE is_dirty = 1')).toEqual([]);
+});
+
+test('a sale that has come back in two halves isn’t given back a third time when the server calls it refunded', async () => {
+  const { orderId } = await saveOrder(cashSale(counter, await cartOf(1, 1)));
+  const lines = await query<{ id: string }>('SELECT id FROM order_items');
+  for (const { id } of lines) {
+    await refundOrderItems({
+      ...{
+        orderId,
+        userId: counter.owner,
+        reason: 'Salah pesan',
+        approvedBy: approvalBy(counter.owner),
+        refundId: `retur-${id}`,
+      },
+      ...{ activeShiftId: counter.shiftId, items: [{ order_item_id: id, quantity: 1 }] },
+    });
+  }
+  await sync();
+  const back = await query('SELECT SUM(amount) AS amount FROM refunds');
+  server.business.sync.records.change('orders', orderId, { status: 'refunded' });
+  await sync();
+  expect(await query('SELECT SUM(amount) AS amount FROM refunds')).toEqual(back);
+  expect(await query('SELECT status, is_dirty FROM orders')).toEqual([{ status: 'paid', is_dirty: 0 }]);
 });
 
 test('tiers that change places keep their members', async () => {

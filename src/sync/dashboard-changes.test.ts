@@ -27,6 +27,7 @@ import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import { refund } from '#test/simulation/outside';
 import { listRejectedProposals } from './pull/decisions';
 import { pullFromServer } from './pull/pull.service';
+import { listFailedPushOrders } from './push/refusals';
 import { sinkronSedangBerjalan, syncNow } from './sync.service';
 
 /** What the owner changes on the dashboard while people sell here. */
@@ -68,6 +69,20 @@ test.each([
   expect(await localSalesReport(period)).toMatchObject({ total_revenue: sale.total, total_transactions: 1 });
   expect(await refundRows(period)).toHaveLength(1);
   expect(await query('SELECT id FROM refunds WHERE is_dirty = 1')).toEqual([]);
+});
+
+test('of two tablets that took money for one bill, one tells so where the server takes either for right', async () => {
+  const { orderId } = await saveOrder(cashSale(counter, await cartOf(1)));
+  await sync();
+  const { records } = server.business.sync;
+  server.business.sync.overrule = (table) => (table === 'orders' ? { status: 'ok' } : undefined);
+  for (let time = 1; time <= 4; time += 1) {
+    records.change('orders', orderId, { struk_kode: 'tablet-lain', updated_at: records.now() });
+    await sync();
+  }
+  expect(await listFailedPushOrders(OUTLET_ID)).toMatchObject([
+    { id: orderId, alasan: 'Di pusat, nota ini tidak tercatat dibayar seperti di tablet ini.' },
+  ]);
 });
 
 test('a sale that has come back in two halves isn’t given back a third time when the server calls it refunded', async () => {

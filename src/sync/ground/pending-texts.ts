@@ -5,4 +5,7 @@ export const WAITING_FOR_PUSH_TEXT = 'menunggu kiriman perangkat ini';
 export const REFERENCE_MISSING_TEXT = 'menunggu data yang disebutnya';
 export const SERVER_COPY_APPLIED_TEXT = 'salinan pusat diterapkan';
 
+/** Why an order is sent once more though the server has taken it before. */
+export const PAID_OTHERWISE_TEXT = 'Di pusat, nota ini tidak tercatat dibayar seperti di tablet ini.';
+
 export const pendingRowUnit = (table: string, rowId: string) => `baris:${table}:${rowId}`;

@@ -7,6 +7,7 @@ import { UNPAID_STATUSES } from '@/lib/order/order-values';
 import { textOf } from '@/lib/parse-object';
 import { serverNowIso } from '@/lib/server-clock';
 import { DECIDED_BY_OWNER } from './decisions';
+import { PAID_OTHERWISE_TEXT } from '@/sync/ground/pending-texts';
 import type { PulledRow } from '@/sync/ground/statement';
 import { buildParentConditions, type CheckedTransactions } from './transaction-parents';
 import type { TransactionTable } from './transaction-tables';
@@ -15,7 +16,6 @@ import { buildUpsert, ifClean } from '@/sync/ground/upsert';
 const UNPAID = statusList([...UNPAID_STATUSES, 'cancelled']);
 const CALLED_OFF = ['void', 'voided', 'cancelled', 'refunded'];
 export const CALLED_OFF_SQL = statusList(CALLED_OFF);
-const PESAN_BEDA_BAYAR = 'Di pusat, nota ini tidak tercatat dibayar seperti di tablet ini.';
 
 export interface SkippedOrders {
   /** Orders whose local copy stands. */
@@ -66,7 +66,7 @@ export function resendStatements({ disputed }: SkippedOrders): BatchStatement[] 
   return disputed.map((id) => ({
     statement: `UPDATE orders SET is_dirty = 1, push_gagal = push_gagal + 1, push_alasan = ?, updated_at = ?
       WHERE id = ? AND ${ifClean('orders')} AND ${SETTLED_STATUS_SQL}`,
-    values: [PESAN_BEDA_BAYAR, serverNowIso(), id],
+    values: [PAID_OTHERWISE_TEXT, serverNowIso(), id],
   }));
 }
 

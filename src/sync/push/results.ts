@@ -12,7 +12,12 @@ import {
   type ToldBill,
 } from '@/sync/bills/told-bills';
 import { explainLocalRejection } from '@/sync/ground/held-rows-texts';
-import { pendingRowUnit, SERVER_COPY_APPLIED_TEXT, WAITING_FOR_PUSH_TEXT } from '@/sync/ground/pending-texts';
+import {
+  PAID_OTHERWISE_TEXT,
+  pendingRowUnit,
+  SERVER_COPY_APPLIED_TEXT,
+  WAITING_FOR_PUSH_TEXT,
+} from '@/sync/ground/pending-texts';
 import { loadPulledColumns, type PulledColumns } from '@/sync/ground/pulled-columns';
 import { textOf } from '@/lib/parse-object';
 import { spellAsHere } from '@/sync/ground/spelling';
@@ -251,9 +256,12 @@ function withSent(told: ToldRow, data: PushRecord['data']): ToldRow {
   return { ...withContent(withTaken(told, partsOf(told.table), data), data), terkirim: [] };
 }
 
+/** A dispute about its payment isn't over: another tablet that has taken money for the same bill may answer without end. */
 function acceptedOrderStatement(id: string, version: number, serverNumber: unknown): BatchStatement {
+  const isDisputed = `push_alasan IS '${PAID_OTHERWISE_TEXT}'`;
   return {
-    statement: `UPDATE orders SET push_gagal = 0, push_alasan = NULL, synced_at = ?,
+    statement: `UPDATE orders SET push_gagal = IIF(${isDisputed}, push_gagal, 0),
+        push_alasan = IIF(${isDisputed}, push_alasan, NULL), synced_at = ?,
         server_order_number = COALESCE(?, server_order_number),
         is_dirty = CASE WHEN versi_lokal = ? AND NOT ${hasUnsentMembers('orders')} THEN 0 ELSE is_dirty END
       WHERE id = ?`,

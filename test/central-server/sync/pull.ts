@@ -1,4 +1,5 @@
 import type { Business, ServerDevice } from '#test/central-server/business';
+import type { Habits } from '#test/central-server/habits';
 import type { Routes } from '#test/central-server/server';
 import { asTablet } from '#test/central-server/tablets';
 import { childrenOf } from './orders';
@@ -99,11 +100,17 @@ export const pullRoutes: Routes = {
         ...masters(business, outletId),
         ...notices(business, device, since),
         ...changes(business, outletId, since),
-        server_time: spelledTime(server_time, business.habits),
+        server_time: clockText(server_time, business.habits),
       },
     };
   }),
 };
+
+/** With its zone: else no tablet would know that its own clock is wrong. */
+function clockText(now: string, habits: Habits): string {
+  const way = habits.writesTimes === 'without zone' ? 'with its zone' : habits.writesTimes;
+  return spelledTime(now, { ...habits, writesTimes: way });
+}
 
 /** An order comes with everything that belongs to it as soon as some of that has changed, else alone. */
 function changes(business: Business, outletId: string, since: string): Record<string, Row[]> {

@@ -88,17 +88,10 @@ test('of two tablets that took money for one bill, one tells so where the server
 test('a sale that has come back in two halves isn’t given back a third time when the server calls it refunded', async () => {
   const { orderId } = await saveOrder(cashSale(counter, await cartOf(1, 1)));
   const lines = await query<{ id: string }>('SELECT id FROM order_items');
+  const undoing = { orderId, userId: counter.owner, reason: 'Salah', approvedBy: approvalBy(counter.owner) };
   for (const { id } of lines) {
-    await refundOrderItems({
-      ...{
-        orderId,
-        userId: counter.owner,
-        reason: 'Salah pesan',
-        approvedBy: approvalBy(counter.owner),
-        refundId: `retur-${id}`,
-      },
-      ...{ activeShiftId: counter.shiftId, items: [{ order_item_id: id, quantity: 1 }] },
-    });
+    const items = [{ order_item_id: id, quantity: 1 }];
+    await refundOrderItems({ ...undoing, refundId: `retur-${id}`, activeShiftId: counter.shiftId, items });
   }
   await sync();
   const back = await query('SELECT SUM(amount) AS amount FROM refunds');

@@ -34,9 +34,16 @@ test.each<Partial<Habits>>([
     const { orderId } = await saveOrderOpen({ ...bill, deliveryPartnerId: null });
     await clockIn(OUTLET_ID, counter.seller);
     await recordExpense({
-      ...{ outletId: OUTLET_ID, userId: counter.owner, shiftId: null, categoryId: null, notes: null },
-      ...{ description: 'Es batu', amount: 15_000, paymentSource: 'bank', isRecurring: false },
+      outletId: OUTLET_ID,
+      userId: counter.owner,
+      shiftId: null,
+      categoryId: null,
+      description: 'Es batu',
+      amount: 15_000,
       expenseDate: todayWib(),
+      paymentSource: 'bank',
+      isRecurring: false,
+      notes: null,
     });
     await sync();
 

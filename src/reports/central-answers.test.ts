@@ -42,6 +42,12 @@ test.each<[string, (data: unknown) => unknown, unknown, unknown]>([
     [{ opened_at: '', closed_at: null, status: 'closed' }],
   ],
   [
+    'a time without its zone',
+    parseShiftReport,
+    [{ shift_started_at: '2026-12-29 01:00:00' }],
+    [{ opened_at: '2026-12-29T01:00:00.000Z' }],
+  ],
+  [
     'a bill without its terms',
     parseOrderRowsReport,
     { nota: [null] },

@@ -1,3 +1,4 @@
+import { readServerTime } from '@/lib/server-time';
 import { ReportParseError } from './report-source';
 
 export type Fields = Record<string, unknown>;
@@ -36,8 +37,9 @@ export function textOrNull(value: unknown): string | null {
 }
 
 export function timeOrNull(value: unknown): string | null {
-  const time = typeof value === 'string' ? Date.parse(value) : Number.NaN;
-  return Number.isNaN(time) ? null : new Date(time).toISOString();
+  if (typeof value !== 'string') return null;
+  const time = readServerTime(value)?.time ?? new Date(value);
+  return Number.isNaN(time.getTime()) ? null : time.toISOString();
 }
 
 /** Fields that keep their names. */

@@ -1,4 +1,4 @@
-import { useState, type ReactNode } from 'react';
+import type { ReactNode } from 'react';
 import {
   NobodyAgreed,
   PerluPersetujuan,
@@ -7,11 +7,11 @@ import {
   type WithApproval,
 } from '@/lib/people/approval';
 import { ManagerApprovalDialog } from './ManagerApprovalDialog';
+import { usePendingQuestion } from './use-pending-question';
 
 interface Question {
   sentence: string;
   wanted: WantedApproval;
-  answer: (approval: Approval | null) => void;
 }
 
 /**
@@ -31,15 +31,8 @@ export function useWithApproval(): {
   askSuperior: (sentence: string, wanted?: WantedApproval) => Promise<Approval | null>;
   pinPad: ReactNode;
 } {
-  const [question, setQuestion] = useState<Question | null>(null);
-  const askSuperior = (sentence: string, wanted: WantedApproval = {}) =>
-    new Promise<Approval | null>((resolve) => {
-      const answer = (approval: Approval | null) => {
-        setQuestion(null);
-        resolve(approval);
-      };
-      setQuestion({ sentence, wanted, answer });
-    });
+  const { asked, ask, answer } = usePendingQuestion<Question, Approval>();
+  const askSuperior = (sentence: string, wanted: WantedApproval = {}) => ask({ sentence, wanted });
   return {
     withApproval: async (operation) => {
       for (let approvedBy: Approval | null = null; ;) {
@@ -53,11 +46,11 @@ export function useWithApproval(): {
       }
     },
     askSuperior,
-    pinPad: question && <PinPadFor {...question} />,
+    pinPad: asked && <PinPadFor {...asked} answer={answer} />,
   };
 }
 
-function PinPadFor({ sentence, wanted, answer }: Question) {
+function PinPadFor({ sentence, wanted, answer }: Question & { answer: (approval: Approval | null) => void }) {
   const { title, question = sentence, right, ownerOnly, details = [] } = wanted;
   return (
     <ManagerApprovalDialog

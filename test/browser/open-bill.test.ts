@@ -169,6 +169,37 @@ test('what another tablet takes off a bill while it is being paid is seen before
   expect(paid).toEqual([{ status: 'paid', discount_amount: 5000 }]);
 });
 
+test('a dish that is called off elsewhere after its guest has paid by QRIS goes back, and the photo stays', async () => {
+  const { page } = await openBusiness(WITH_DATABASE);
+  await openShift(page, '200000');
+  await page.locator('[data-menu]', { hasText: 'Roti Bakar' }).click();
+  await keepCartOfRatna(page);
+  await page.evaluate(() => (location.hash = '/kasir/open-bill'));
+  await page.getByRole('article', { name: 'Ratna' }).getByRole('button', { name: 'Bayar' }).click();
+  await page.getByRole('button', { name: 'Tandai semua sudah dibuat' }).click();
+  await page.getByRole('radio', { name: 'QRIS' }).click();
+  await page.getByRole('button', { name: 'LUNAS' }).click();
+  const chooser = page.waitForEvent('filechooser');
+  await page.getByRole('button', { name: /Ambil Foto Bukti/ }).click();
+  const buffer = await page.screenshot();
+  await (await chooser).setFiles({ name: 'bukti.png', mimeType: 'image/png', buffer });
+  const store = page.getByRole('button', { name: 'LUNAS — Simpan Order' });
+  await store.waitFor();
+  await page.evaluate(() =>
+    appDatabase.run(
+      "UPDATE order_items SET cancelled = 1, cancel_reason = 'Menu habis' WHERE name = 'Roti Bakar'",
+    ),
+  );
+  await store.click();
+  await page.getByText(/^Roti Bakar sudah .+ di tempat lain\. Rp\s[\d.]+ kembali ke tamu\./).waitFor();
+  await store.click();
+  await page.locator('[data-uji="lunas"]').waitFor();
+  const paid = await page.evaluate(() =>
+    appDatabase.query('SELECT status, payment_proof_image IS NOT NULL AS hasPhoto FROM orders'),
+  );
+  expect(paid).toEqual([{ status: 'paid', hasPhoto: 1 }]);
+});
+
 /** It waits for its payment, and the server has it. */
 async function saveBillOfRatna() {
   const { page } = await openBusiness(WITH_DATABASE);
@@ -182,6 +213,10 @@ async function saveBillOfRatna() {
 
 async function keepOrderOfRatna(page: Page): Promise<void> {
   await openShift(page, '200000');
+  await keepCartOfRatna(page);
+}
+
+async function keepCartOfRatna(page: Page): Promise<void> {
   await page.evaluate(() => appDatabase.run('UPDATE outlets SET tagih_hanya_dibuat = 0'));
   await addFirstItem(page);
   await page.getByLabel('Mode order').selectOption('takeaway');

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState, type ComponentProps } from 'react';
 import { leaveScreen } from '@/components/leave-screen';
+import { usePendingQuestion } from '@/components/use-pending-question';
 import { useSave } from '@/components/use-save';
 import type { WithApproval } from '@/lib/people/approval';
 import { picuSinkronSegera } from '@/lib/sync-request';
@@ -12,7 +13,6 @@ import { useCartStore } from '@/stores/cart.store';
 import { differsFromSavedBill } from '@/stores/unsaved-changes';
 import type { BillWatch } from './bill-watch';
 import type { CentralBillCheckDialog } from './CentralBillCheckDialog';
-import { useQuestion } from './use-question';
 import type { Till } from './way-to-money';
 
 type Doubt = Parameters<Till['answerDoubt']>[0];
@@ -40,7 +40,7 @@ export function useCentralCheck(
   const savedBill = useCartStore((cart) => cart.savedBill);
   const aside = useRef<() => void>(null);
   const [isAskingAside, setAskingAside] = useState(false);
-  const question = useQuestion<Doubt & { isPaying: boolean }, { reason: string | null } | 'again'>();
+  const question = usePendingQuestion<Doubt & { isPaying: boolean }, { reason: string | null } | 'again'>();
   const shown = question.asked;
   const [reloadedBill, setReloadedBill] = useState<object | null>(null);
 

@@ -1,12 +1,12 @@
 import { useRef, useState } from 'react';
 import { showToast } from '@/components/ui/Toast';
 import { useIsOpen } from '@/components/use-is-open';
+import { usePendingQuestion } from '@/components/use-pending-question';
 import type { ItemCancellation } from '@/services/order/bill/item-cancellation';
 import type { CancelledLine } from '@/services/order/ground/refusals';
 import { UNTOLD_MS } from '@/stores/cart-storing';
 import { useCartStore } from '@/stores/cart.store';
 import type { useCentralCheck } from './use-central-check';
-import { useQuestion } from './use-question';
 import type { GuestMoneyQuestion, Till } from './way-to-money';
 
 const UNPAID_MS = 8000;
@@ -21,9 +21,9 @@ export function useTill({
   onTold: (message: string) => void;
 }) {
   const isThere = useIsOpen();
-  const guestMoney = useQuestion<GuestMoneyQuestion, 'wayOn' | 'charge'>();
+  const guestMoney = usePendingQuestion<GuestMoneyQuestion, 'wayOn' | 'charge'>();
   /** Why saved dishes were taken off. */
-  const reason = useQuestion<readonly CancelledLine[], ItemCancellation>();
+  const reason = usePendingQuestion<readonly CancelledLine[], ItemCancellation>();
   const isCharging = useRef(false);
   const [isChecking, setChecking] = useState(false);
   return {

@@ -111,7 +111,7 @@ describe('a discount by hand', () => {
     'in per cent off what is weighed %s is allowed once more of it is paid',
     async (_, value, kilos, isAllowed) => {
       const owner = counter.owner as Approval;
-      await run("UPDATE menu_items SET jual_pecahan = 1");
+      await run('UPDATE menu_items SET jual_pecahan = 1');
       await run("UPDATE user_permissions SET can_discount_item = 1 WHERE user_id = 'kasir'");
       const [fish] = await cartOf(1);
       cart().addItem({ ...fish!, satuan: 'kg', quantity: kilos });

@@ -1,7 +1,10 @@
 import { useRef, useState } from 'react';
 
-/** A question that a payment waits for. Null is no answer: the cashier went back, or the next question has come. */
-export function useQuestion<Asked extends object, Answer>() {
+/**
+ * A question that something under way waits for. Null is no answer: whoever was asked went back, or the next question has
+ * come, which ends the one before it.
+ */
+export function usePendingQuestion<Asked extends object, Answer>() {
   const [asked, setAsked] = useState<Asked | null>(null);
   const waiting = useRef<(answer: Answer | null) => void>(null);
   const answer = (given: Answer | null) => {

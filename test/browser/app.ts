@@ -104,6 +104,8 @@ export async function openApp(
         '--disable-sync',
         '--no-first-run',
         `--disable-features=${[...UNWANTED, ...UNSEEN].join()}`,
+        // As on Android, where a finger that pulls past the end of a list loads the page anew or goes back.
+        ...(screen !== 'tablet' ? ['--pull-to-refresh=1', '--overscroll-history-navigation=1'] : []),
         ...(hasLittleMemory ? ['--js-flags=--max-semi-space-size=8'] : []),
         ...(hasBluetooth ? ['--enable-features=WebBluetooth'] : []),
         ...(hasCamera ? ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'] : []),

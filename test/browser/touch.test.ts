@@ -3,16 +3,16 @@ import { WITH_DATABASE } from './app';
 import { addManyDishes, openShift } from './business';
 import { openBusiness } from './for-test';
 
-test('a tap sells once, and a finger that scrolls the menu or stops it sells nothing', async () => {
+test('a tap sells once; a finger that scrolls the menu, stops it or pulls past its end sells and ends nothing', async () => {
   const { page } = await openBusiness(WITH_DATABASE, { screen: 'phone' });
   // The menu is long enough to be still in motion when the finger comes back.
   await addManyDishes(page);
   await openShift(page, '100000');
   const finger = await page.context().newCDPSession(page);
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number, timestamp?: number) =>
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number, timestamp?: number, x = 100) =>
     finger.send('Input.dispatchTouchEvent', {
       type,
-      touchPoints: y === undefined ? [] : [{ x: 100, y }],
+      touchPoints: y === undefined ? [] : [{ x, y }],
       timestamp,
     });
   const sold = () => page.locator('[aria-label$=", kurangi"]').allTextContents();
@@ -48,6 +48,21 @@ test('a tap sells once, and a finger that scrolls the menu or stops it sells not
     thumbs('touchEnd'),
   ]);
   await expect.poll(sold).toEqual(['1×', '3×']);
+
+  const { y } = (await page.getByRole('tab', { name: 'Semua' }).boundingBox())!;
+  for (const [aside, down] of [
+    [0, 60],
+    [30, 0],
+  ] as const) {
+    await touch('touchStart', y);
+    for (let step = 1; step <= 10; step += 1) {
+      await touch('touchMove', y + step * down, undefined, 100 + step * aside);
+    }
+    await touch('touchEnd');
+    // Until the browser would have gone elsewhere.
+    await page.waitForTimeout(500);
+    expect(await sold()).toEqual(['1×', '3×']);
+  }
 
   const menu = page.locator('[data-gulir]');
   await menu.evaluate((list) => {

@@ -27,7 +27,7 @@ const targets = extract(({ document, window }) => {
   const found: { name: string; kind: string; x: number; y: number; fingerprint: Fingerprint }[] = [];
   const pressable = 'a[href], button, input, select, textarea, [role=button], [role=option], [role=menuitem]';
   for (const element of document.querySelectorAll<HTMLElement>(pressable)) {
-    if (element.matches(':disabled, [type=file], [type=password]')) continue;
+    if (element.matches(':disabled, [type=file], [style*=text-security]')) continue;
     const box = element.getBoundingClientRect();
     const [x, y] = [box.x + box.width / 2, box.y + box.height / 2];
     if (x < 0 || y < 0 || x >= window.innerWidth || y >= window.innerHeight) continue;
@@ -53,7 +53,7 @@ const typedDigits = extract(({ document }) => {
 const field = extract(({ document }) => {
   const focused = document.activeElement;
   if (focused?.matches('select')) return 'select';
-  if (!focused?.matches('input:not([type=password], [type=file]), textarea')) return null;
+  if (!focused?.matches('input:not([style*=text-security], [type=file]), textarea')) return null;
   return focused.getAttribute('inputmode') ?? focused.getAttribute('type') ?? 'text';
 });
 

@@ -65,7 +65,6 @@ function DataDeleted() {
         <>
           <PasswordField
             label="Sandi untuk cadangan ini (huruf dan angka, min 8)"
-            autoComplete="new-password"
             value={password}
             onChange={setPassword}
           />

@@ -45,7 +45,6 @@ export function ActorVerificationField({ proof }: { proof: ActorProof }) {
     <PasswordField
       {...field}
       label="Sandi dashboard Anda"
-      autoComplete="off"
       hint={`${explanation} Ketik sandi dashboard Anda untuk mengesahkannya.`}
     />
   );

@@ -79,12 +79,7 @@ export function CreateCentralPinForm({
             if (isComplete) save();
           }}
         >
-          <PasswordField
-            label="Sandi dashboard"
-            autoComplete="current-password"
-            value={sandi}
-            onChange={setSandi}
-          />
+          <PasswordField label="Sandi dashboard" value={sandi} onChange={setSandi} />
           <div className="grid gap-3 tegak:grid-cols-2">
             <PinField label="PIN baru 6 angka" value={pin} onChange={setPin} />
             <PinField label="Ulangi PIN baru" value={repeated} onChange={setRepeated} />

@@ -1,7 +1,7 @@
 import type { FieldProps } from './ui/Field';
-import { TextField } from './ui/TextField';
+import { SecretField } from './ui/TextField';
 
-/** A PIN typed into a form: digits only, never shown, never offered to the browser's password store. */
+/** A PIN typed into a form: digits only, never shown. */
 export function PinField({
   value,
   onChange,
@@ -9,11 +9,9 @@ export function PinField({
   ...field
 }: FieldProps & { value: string; onChange: (pin: string) => void; maxLength?: number; disabled?: boolean }) {
   return (
-    <TextField
+    <SecretField
       {...field}
-      type="password"
       inputMode="numeric"
-      autoComplete="off"
       value={value}
       onChange={(typed) => onChange(typed.replace(/\D/g, '').slice(0, maxLength))}
     />

@@ -79,7 +79,9 @@ test('who forgets the PIN gets a new one for the answer to the own question', as
   await page.evaluate(() => (location.hash = '/settings/account'));
   await page.getByRole('tab', { name: 'Pemulihan' }).click();
   await page.getByLabel('Jawaban').fill('Si Belang');
-  await page.getByLabel(/^Password atau PIN Anda/).fill(STAFF_PINS[0]);
+  const secret = page.getByLabel(/^Password atau PIN Anda/);
+  await secret.fill(STAFF_PINS[0]);
+  expect(await secret.evaluate(howItHides)).toEqual(['text', 'off', 'disc']);
   await page.getByRole('button', { name: 'Simpan Pertanyaan' }).click();
   await page.getByText('Pertanyaan keamanan tersimpan.').waitFor();
 
@@ -87,7 +89,12 @@ test('who forgets the PIN gets a new one for the answer to the own question', as
   await signInByPin(page, 'Kasir Demo', '111222');
   await page.getByRole('button', { name: 'Lupa PIN?' }).click();
   const answer = page.getByLabel('Jawaban');
+  const newPin = page.getByLabel('PIN baru, 6 angka');
+  expect(await newPin.evaluate(howItHides)).toEqual(['text', 'off', 'disc']);
+  // Where the browser can't hide it otherwise, being kept is better than being read.
+  await page.evaluate(() => (CSS.supports = () => false));
   await answer.fill('Si Putih');
+  expect(await newPin.evaluate(howItHides)).toEqual(['password', 'off', 'disc']);
   for (const label of ['PIN baru, 6 angka', 'Ulangi PIN baru']) await page.getByLabel(label).fill('604817');
   await page.getByRole('button', { name: 'Simpan PIN baru' }).click();
   await page.getByText('Jawaban tidak cocok.').waitFor();
@@ -98,3 +105,9 @@ test('who forgets the PIN gets a new one for the answer to the own question', as
   await tapPin(page, '604817');
   await page.waitForURL(/beranda/);
 });
+
+/** What is typed into a password field, the browser offers to keep, and types it for whoever comes next. */
+function howItHides(field: HTMLElement): (string | null)[] {
+  const { webkitTextSecurity } = getComputedStyle(field) as unknown as Record<string, string>;
+  return [field.getAttribute('type'), field.getAttribute('autocomplete'), webkitTextSecurity ?? null];
+}

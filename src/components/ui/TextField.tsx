@@ -1,5 +1,11 @@
 import { Eye, EyeOff, Search, X } from 'lucide-react';
-import { useState, type InputHTMLAttributes, type ReactNode, type TextareaHTMLAttributes } from 'react';
+import {
+  useState,
+  type CSSProperties,
+  type InputHTMLAttributes,
+  type ReactNode,
+  type TextareaHTMLAttributes,
+} from 'react';
 import { FIELD_CONTROL, FieldFrame, type FieldProps } from './Field';
 
 type InputProps = Omit<InputHTMLAttributes<HTMLInputElement>, 'value' | 'onChange' | 'className'>;
@@ -31,14 +37,35 @@ export function TextField({ value, onChange, tall, before, after, ...props }: Te
   );
 }
 
-export function PasswordField(props: Omit<TextFieldProps, 'type' | 'after'>) {
-  const [shown, setShown] = useState(false);
+/**
+ * What is typed here is neither shown nor kept. In a password field the browser would offer to keep it, whatever
+ * `autoComplete` says, and type it by itself for whoever uses the shared tablet next.
+ */
+export function SecretField({ shown = false, ...props }: SecretFieldProps & { shown?: boolean }) {
+  const hides = CSS.supports('-webkit-text-security', 'disc');
   return (
     <TextField
       {...props}
-      type={shown ? 'text' : 'password'}
+      type={shown || hides ? 'text' : 'password'}
+      style={shown ? undefined : HIDDEN}
+      autoComplete="off"
       autoCapitalize="none"
+      autoCorrect="off"
       spellCheck={false}
+    />
+  );
+}
+
+type SecretFieldProps = Omit<TextFieldProps, 'type' | 'style' | 'autoComplete'>;
+
+const HIDDEN = { WebkitTextSecurity: 'disc' } as CSSProperties;
+
+export function PasswordField(props: Omit<SecretFieldProps, 'after'>) {
+  const [shown, setShown] = useState(false);
+  return (
+    <SecretField
+      {...props}
+      shown={shown}
       after={
         <button
           type="button"

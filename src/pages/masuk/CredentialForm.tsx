@@ -78,13 +78,11 @@ export function CredentialForm({
         <div className="grid items-end gap-3 tegak:pendek:grid-cols-2">
           <PasswordField
             label={`Sandi baru, minimal ${MIN_PASSWORD_LENGTH} karakter`}
-            autoComplete="new-password"
             value={password.new}
             onChange={(typed) => setPassword({ ...password, new: typed })}
           />
           <PasswordField
             label="Ulangi sandi baru"
-            autoComplete="new-password"
             value={password.repeated}
             onChange={(typed) => setPassword({ ...password, repeated: typed })}
           />
@@ -106,12 +104,7 @@ export function CredentialForm({
         </div>
       )}
       {asks.actorPassword && (
-        <PasswordField
-          label="Sandi dashboard Anda"
-          autoComplete="off"
-          value={actorPassword}
-          onChange={setActorPassword}
-        />
+        <PasswordField label="Sandi dashboard Anda" value={actorPassword} onChange={setActorPassword} />
       )}
       <ActorVerificationField proof={proof} />
       <ResultLine error={error} />

@@ -28,7 +28,7 @@ export function EmailLoginForm({
         label="Email"
         type="email"
         inputMode="email"
-        autoComplete="username"
+        autoComplete="off"
         autoCapitalize="none"
         required
         tall
@@ -36,14 +36,7 @@ export function EmailLoginForm({
         value={email}
         onChange={setEmail}
       />
-      <PasswordField
-        label="Kata Sandi"
-        autoComplete="current-password"
-        required
-        tall
-        value={password}
-        onChange={setPassword}
-      />
+      <PasswordField label="Kata Sandi" required tall value={password} onChange={setPassword} />
       <ResultLine error={error} />
       <Button kind="aksi" type="submit" busy={busy && 'Memproses...'}>
         Masuk

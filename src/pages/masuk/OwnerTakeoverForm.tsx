@@ -48,7 +48,7 @@ export function OwnerTakeoverForm({ role, onVerified }: { role: Role; onVerified
         value={email}
         onChange={setEmail}
       />
-      <PasswordField label="Sandi akun pusat" autoComplete="off" value={password} onChange={setPassword} />
+      <PasswordField label="Sandi akun pusat" value={password} onChange={setPassword} />
       <ResultLine error={error} />
       <Button kind="aksi" type="submit" disabled={!complete} busy={busy && 'Memeriksa…'}>
         Verifikasi owner

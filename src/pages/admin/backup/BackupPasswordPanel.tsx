@@ -99,7 +99,6 @@ function PasswordForm({
       {isSet && (
         <PasswordField
           label="Sandi cadangan saat ini, sandi akun atau PIN owner"
-          autoComplete="off"
           value={proof}
           onChange={setProof}
         />
@@ -107,16 +106,10 @@ function PasswordForm({
       <div className="grid gap-3 tegak:grid-cols-2">
         <PasswordField
           label="Sandi cadangan baru (huruf dan angka, min 8)"
-          autoComplete="new-password"
           value={password}
           onChange={setPassword}
         />
-        <PasswordField
-          label="Ulangi sandi cadangan baru"
-          autoComplete="new-password"
-          value={repeated}
-          onChange={setRepeated}
-        />
+        <PasswordField label="Ulangi sandi cadangan baru" value={repeated} onChange={setRepeated} />
       </div>
       <ResultLine error={error} />
       <Button

@@ -137,12 +137,7 @@ function OwnerSignIn({ reset, ...dialog }: StepProps) {
         value={email}
         onChange={typing(setEmail)}
       />
-      <PasswordField
-        label="Sandi dasbor"
-        autoComplete="off"
-        value={password}
-        onChange={typing(setPassword)}
-      />
+      <PasswordField label="Sandi dasbor" value={password} onChange={typing(setPassword)} />
       {canSignInWithGoogle() && (
         <>
           <p className="text-label text-tinta-2">Mendaftar lewat Google dan tidak punya sandi?</p>

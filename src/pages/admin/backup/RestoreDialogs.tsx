@@ -133,7 +133,6 @@ function SureDialog({
       <PasswordField
         label="PIN owner"
         inputMode="numeric"
-        autoComplete="off"
         maxLength={8}
         autoFocus
         value={pin}
@@ -170,13 +169,7 @@ function PasswordDialog({
         {fileName} dibuat di tablet lain atau sebelum data aplikasi ini dihapus. Masukkan sandi cadangan yang
         dipakai saat itu.
       </p>
-      <PasswordField
-        label="Sandi cadangan"
-        autoComplete="off"
-        autoFocus
-        value={password}
-        onChange={setPassword}
-      />
+      <PasswordField label="Sandi cadangan" autoFocus value={password} onChange={setPassword} />
     </FormSheet>
   );
 }

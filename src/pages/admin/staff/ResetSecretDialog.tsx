@@ -34,16 +34,10 @@ export function ResetPasswordDialog({ staffId, actorId, onClose }: ResetProps) {
     >
       <PasswordField
         label={`Password baru (min ${NEW_PASSWORD_MIN_LENGTH})`}
-        autoComplete="new-password"
         value={password}
         onChange={setPassword}
       />
-      <PasswordField
-        label="Konfirmasi password"
-        autoComplete="new-password"
-        value={repeated}
-        onChange={setRepeated}
-      />
+      <PasswordField label="Konfirmasi password" value={repeated} onChange={setRepeated} />
     </ResetDialog>
   );
 }

@@ -76,13 +76,8 @@ export function StaffForm({
       />
       {staff && <p className="text-label text-tinta-2">Kosongkan password/PIN jika tidak ingin mengubah.</p>}
       <div className="grid grid-cols-1 gap-3 tegak:grid-cols-2">
-        <PasswordField
-          label={`Password${required}`}
-          placeholder="Min. 8 karakter"
-          autoComplete="new-password"
-          {...field('password')}
-        />
-        <PasswordField label="Konfirmasi" autoComplete="new-password" {...field('passwordRepeated')} />
+        <PasswordField label={`Password${required}`} placeholder="Min. 8 karakter" {...field('password')} />
+        <PasswordField label="Konfirmasi" {...field('passwordRepeated')} />
         <PinField label={`PIN 6 angka${required}`} {...field('pin')} />
         <PinField label="Konfirmasi PIN" {...field('pinRepeated')} />
       </div>

@@ -19,7 +19,6 @@ export function PasswordTab({ head, userId }: { head: TabHead; userId: string })
   const field = (key: keyof typeof EMPTY) => ({
     value: typed[key],
     onChange: (value: string) => setTyped({ ...typed, [key]: value }),
-    autoComplete: key === 'current' ? 'current-password' : 'new-password',
   });
   return (
     <AccountForm

@@ -68,7 +68,7 @@ export function PinTab({ head, userId }: { head: TabHead; userId: string }) {
       }
     >
       {byPassword ? (
-        <PasswordField label="Sandi dashboard" autoComplete="off" {...field('proof')} />
+        <PasswordField label="Sandi dashboard" {...field('proof')} />
       ) : (
         <PinField label="PIN lama (6 angka)" {...field('proof')} />
       )}

@@ -85,7 +85,6 @@ export function RecoveryTab({ head, user }: { head: TabHead; user: Tables['users
       />
       <PasswordField
         label="Password atau PIN Anda (verifikasi)"
-        autoComplete="off"
         hint={user.password_hash && !isPinLoginRole(user.role) && 'Untuk akun Anda: password, bukan PIN.'}
         value={currentSecret}
         onChange={setCurrentSecret}

@@ -58,13 +58,7 @@ export function ServerSignIn({
           value={email}
           onChange={setEmail}
         />
-        <PasswordField
-          label="Sandi"
-          placeholder="Sandi dasbor web"
-          autoComplete="off"
-          value={password}
-          onChange={setPassword}
-        />
+        <PasswordField label="Sandi" placeholder="Sandi dasbor web" value={password} onChange={setPassword} />
         <Button
           type="submit"
           kind={isNextStep ? 'aksi' : 'garis'}

@@ -4,7 +4,7 @@ import { arriveAt } from './app';
 import { openShift, OWNER_PIN } from './business';
 import { openBusiness, openForTest } from './for-test';
 
-test('a double tap presses only what lay there at first, and the last key of a PIN nothing else', async () => {
+test('a double tap presses only what lay there at first; the last key of a PIN and the touch that wakes a tablet nothing else', async () => {
   const { page } = await openBusiness('', { screen: 'phone' });
   await openShift(page, '100000');
   const finger = await page.context().newCDPSession(page);
@@ -24,6 +24,7 @@ test('a double tap presses only what lay there at first, and the last key of a P
   await expect.poll(sold).toEqual(['2×']);
 
   await page.getByRole('button', { name: 'Kunci layar' }).click();
+  const leaves = await middle(page.getByRole('button', { name: 'Logout & ganti akun' }));
   for (const key of OWNER_PIN) {
     const { x, y } = await middle(page.getByRole('button', { name: key, exact: true }).last());
     await finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x, y }] });
@@ -35,6 +36,19 @@ test('a double tap presses only what lay there at first, and the last key of a P
   await dish('Ayam Bakar Madu').tap();
   await expect.poll(sold).toEqual(['3×']);
   expect(await sheet.isVisible()).toBe(false);
+
+  // Just before the touch, so that no timer has noticed the hour that the tablet has slept.
+  await page.evaluate(() => {
+    const now = Date.now;
+    const wake = () => (Date.now = () => now() + 3_600_000);
+    window.addEventListener('pointerover', wake, { capture: true, once: true });
+  });
+  await tapAt(finger, leaves, Date.now() / 1000);
+  await page.getByText('Masukkan PIN').waitFor();
+  await page.waitForTimeout(500);
+  await page.keyboard.type(OWNER_PIN);
+  await page.getByText('Masukkan PIN').waitFor({ state: 'detached' });
+  expect(await sold()).toEqual(['3×']);
 });
 
 async function middle(button: Locator): Promise<{ x: number; y: number }> {

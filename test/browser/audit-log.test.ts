@@ -12,6 +12,10 @@ test('the exported log tells in a file what the screen shows, and no secret', as
   const today = await end.inputValue();
   await end.fill('2020-01-31');
   await page.getByRole('alert').filter({ hasText: 'Lebih awal dari tanggal' }).waitFor();
+  // The keyboard takes the room in which the field stands. The screen has then found its new layout.
+  await page.setViewportSize({ width: 1280, height: 330 });
+  await page.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve, 100))));
+  expect(await end.evaluate((field) => field === document.activeElement)).toBe(true);
   await end.fill(today);
 
   const [download] = await Promise.all([

@@ -1,10 +1,14 @@
 import { SlidersHorizontal } from 'lucide-react';
-import { Children, useState, type ReactNode } from 'react';
+import { Children, useEffect, useState, type ReactNode } from 'react';
 import { useViewport } from '@/components/use-viewport';
+import { isTextEntryFocused } from '@/lib/text-entry';
 import { BottomSheet } from './BottomSheet';
 import { Button } from './Button';
 import { CountBadge } from './CountBadge';
 import { EmptyDay } from './DateField';
+
+/** Until then it still takes its height, though the focus has left the field. */
+const KEYBOARD_GOES_MS = 1000;
 
 /** Stays while the list scrolls. */
 const PLACE = 'sticky top-0 z-10 -mb-3 bg-meja pb-3';
@@ -29,11 +33,11 @@ export function Filters({
   onClear?: () => void;
   children: ReactNode;
 }) {
-  const { isPhone, isShortViewport } = useViewport();
+  const isFolded = useIsFolded();
   const [isOpen, setOpen] = useState(false);
   const close = () => setOpen(false);
   const fields = <EmptyDay value="Semua">{children}</EmptyDay>;
-  if (!isPhone && !isShortViewport) {
+  if (!isFolded) {
     if (search && Children.count(children) === 1) {
       return (
         <div className={`${PLACE} flex items-end gap-3`}>
@@ -78,4 +82,32 @@ export function Filters({
       )}
     </div>
   );
+}
+
+/**
+ * Whether the list needs the room. Where only the keyboard has taken it, the field that it came for must not make way
+ * for something else.
+ */
+function useIsFolded(): boolean {
+  const { isPhone, isShortViewport } = useViewport();
+  const lacksRoom = isPhone || isShortViewport;
+  const [isFolded, setFolded] = useState(lacksRoom);
+  useEffect(() => {
+    if (isFolded === lacksRoom) return;
+    const settle = () => {
+      if (!isTextEntryFocused()) setFolded(lacksRoom);
+    };
+    settle();
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const settleLater = () => {
+      clearTimeout(timer);
+      timer = setTimeout(settle, KEYBOARD_GOES_MS);
+    };
+    document.addEventListener('focusout', settleLater);
+    return () => {
+      clearTimeout(timer);
+      document.removeEventListener('focusout', settleLater);
+    };
+  }, [isFolded, lacksRoom]);
+  return isFolded;
 }

@@ -473,6 +473,8 @@ const LISTED_WITH: Readonly<Record<string, string>> = {
   order_item_modifiers: ofListedLines('order_item_modifiers'),
   order_item_components: ofListedLines('order_item_components'),
   dining_reservations: ofListedOrders('dining_reservations'),
+  reservasi_barang: `SELECT id FROM reservasi_barang
+    WHERE reservation_id IN (${listedRows('dining_reservations')})`,
   refunds: ofListedOrders('refunds'),
   receivables: ofListedOrders('receivables'),
   receivable_payments: `SELECT id FROM receivable_payments

@@ -47,6 +47,7 @@ const BELONGS_TO = [
 const OWNERS: Readonly<Record<string, readonly string[]>> = {
   outlet_stocks: ['material_id'],
   user_permissions: ['user_id'],
+  reservasi_barang: ['id', 'reservation_id'],
 };
 
 /** What a tablet has of outlets that it had before it was connected. */

@@ -1,4 +1,4 @@
-import { listShifts, type ListedShift } from '@/services/cash/shift.service';
+import { listShifts, type ListedShift } from '@/services/cash/listed-shifts';
 import type { ReportQuery } from './counted-sales';
 import { justBefore, readInPieces } from './read-in-pieces';
 

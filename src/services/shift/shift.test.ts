@@ -16,7 +16,8 @@ import { countDrawer, readDrawerCount } from '@/services/cash/drawer-count';
 import { readLastClose, readLeftoverCash, splitLeftoverCash } from '@/services/cash/leftover-cash';
 import { earliestOpenDrawerTime, listOpenDrawers } from '@/services/cash/open-drawers.service';
 import { ShiftMasihTerbukaDiPerangkatLain } from '@/services/cash/other-device-drawer';
-import { listShifts, shiftRecapPeople } from '@/services/cash/shift.service';
+import { listShifts } from '@/services/cash/listed-shifts';
+import { shiftRecapPeople } from '@/services/cash/shift.service';
 import { type OpenShiftRequest, openShift } from './open-shift';
 
 let outlet: Tables['outlets'];

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { toOwnTime, learnClockLead, recallClockLead, serverNowIso } from './server-clock';
+import { readServerTime } from './server-time';
 
 const NOW = Date.parse('2026-03-02T10:00:00Z');
 
@@ -25,12 +26,12 @@ test.each([
   { text: '2026-03-02T09:10:00.000Z~4~halaman', tookMs: 0, taken: '2026-03-02T10:00:00.000Z' },
   { text: '418822', tookMs: 0, taken: '2026-03-02T10:00:00.000Z' },
 ])('a server that says $text after $tookMs ms', ({ text, tookMs, taken }) => {
-  learnClockLead(text, NOW, tookMs);
+  learnClockLead(readServerTime(text), NOW, tookMs);
   expect(serverNowIso()).toBe(taken);
 });
 
 test('what was learnt holds after a restart without a network, until the clock is set back', () => {
-  const stored = learnClockLead('2026-03-02T09:10:00.000Z', NOW, 0);
+  const stored = learnClockLead(readServerTime('2026-03-02T09:10:00.000Z'), NOW, 0);
   recallClockLead(null);
   recallClockLead(stored);
   vi.setSystemTime(NOW + 60_000);
@@ -40,14 +41,14 @@ test('what was learnt holds after a restart without a network, until the clock i
 });
 
 test('people read the hour that the tablet itself showed', () => {
-  learnClockLead('2026-03-02T09:50:00.000Z', NOW, 0);
+  learnClockLead(readServerTime('2026-03-02T09:50:00.000Z'), NOW, 0);
   expect(toOwnTime(serverNowIso())).toBe('2026-03-02T10:00:00.000Z');
   expect(toOwnTime('2026-03-02 08:00:00')).toBe('2026-03-02T08:10:00.000Z');
 });
 
 test('a tablet whose clock is right again says so once, and then has nothing more to store', () => {
-  learnClockLead('2026-03-02T09:10:00.000Z', NOW, 0);
+  learnClockLead(readServerTime('2026-03-02T09:10:00.000Z'), NOW, 0);
   vi.setSystemTime(NOW - 50 * 60_000);
-  const answers = [0, 1].map(() => learnClockLead('2026-03-02T09:10:00.000Z', Date.now(), 0));
+  const answers = [0, 1].map(() => learnClockLead(readServerTime('2026-03-02T09:10:00.000Z'), Date.now(), 0));
   expect(answers).toEqual([JSON.stringify({ ms: 0, seenAt: Date.now() }), null]);
 });

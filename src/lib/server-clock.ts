@@ -1,5 +1,5 @@
 import { parseObject } from '@/lib/parse-object';
-import { readServerTime } from '@/lib/server-time';
+import type { ServerTime } from '@/lib/server-time';
 import { nowIso, parseStoredTime } from '@/lib/time';
 
 /** How far the central server's clock is ahead of this tablet's, and when that was seen, by this tablet's own. */
@@ -62,8 +62,7 @@ export function recallClockLead(stored: string | null | undefined): void {
  * Learns from an answer that began at this moment, so long after it was asked for. The server writes its time as it
  * likes: what can't be understood says nothing. Returns what to store, null where that stays as it is.
  */
-export function learnClockLead(serverTime: string, seenAt: number, tookMs: number): string | null {
-  const told = readServerTime(serverTime);
+export function learnClockLead(told: ServerTime | null, seenAt: number, tookMs: number): string | null {
   // Without its zone, it may be hours away.
   if (!told?.hasZone) return null;
   hasHeard = true;

@@ -46,7 +46,7 @@ test.each([
   async (hours, isWrong) => {
     const now = Date.parse('2016-01-01T03:00:00Z');
     vi.setSystemTime(now);
-    learnClockLead(new Date(now + hours * 3_600_000).toISOString(), now, 0);
+    learnClockLead({ time: new Date(now + hours * 3_600_000), hasZone: true }, now, 0);
     const found = await findWrongDate();
     expect(found !== null).toBe(isWrong);
     if (found) await forgetWrongDate(found);

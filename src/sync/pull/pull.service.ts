@@ -3,6 +3,7 @@ import { settingUpsertStatement } from '@/db/settings';
 import { messageOf } from '@/lib/message-of';
 import { recordOf, textOf } from '@/lib/parse-object';
 import { CLOCK_LEAD_KEY, learnClockLead } from '@/lib/server-clock';
+import { readServerTime } from '@/lib/server-time';
 import { jamMonoton } from '@/lib/web/ambil-berbatas';
 import { serverRefusalText, takeFromServer } from '@/services/central/ask-server';
 import { getTokenPerangkat } from '@/services/central/server-connection';
@@ -147,7 +148,7 @@ async function ask(
   }
   // Half of it, or the page on which a public network asks for a password.
   if (!answer.data) throw new Error('Jawaban pusat tidak terbaca. Periksa koneksi internet lalu coba lagi.');
-  const lead = learnClockLead(textOf(answer.data.reply.server_time), begun.at, begun.tookMs);
+  const lead = learnClockLead(readServerTime(textOf(answer.data.reply.server_time)), begun.at, begun.tookMs);
   if (lead) await runBatch([settingUpsertStatement(CLOCK_LEAD_KEY, lead)]);
   return answer.data;
 }

@@ -141,6 +141,9 @@ test('codes made together are as many as asked for, and none that a guest may al
   await expect(generateVouchers({ ...request, maxUses: 0 })).rejects.toThrow(
     'Maks pakai per kode minimal 1.',
   );
+  await expect(generateVouchers({ ...request, to: '2026-11-30' })).rejects.toThrow(
+    'Tanggal mulai voucher melewati tanggal berakhirnya.',
+  );
   expect(await listVouchers()).toHaveLength(4);
 });
 

@@ -118,6 +118,7 @@ export async function generateVouchers(request: {
     throw new Error('Jumlah voucher 1-200.');
   }
   if (!Number.isInteger(maxUses) || maxUses < 1) throw new Error('Maks pakai per kode minimal 1.');
+  if (from && to && from > to) throw new Error('Tanggal mulai voucher melewati tanggal berakhirnya.');
   const codes = await freeVoucherCodes(count);
   await storeVouchers(codes, {
     promotion_id: promotionId,

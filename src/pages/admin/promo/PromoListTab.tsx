@@ -58,7 +58,9 @@ export function PromoListTab({ head }: { head: TabHead }) {
   );
 }
 
-function valueOf({ type, value, value_type, buy_qty, get_qty }: Promotion): string {
-  if (type === 'buy_x_get_y') return `${buy_qty} + ${get_qty}`;
+function valueOf({ type, value, value_type, buy_qty, get_qty, get_item_id, item_id }: Promotion): string {
+  if (type === 'buy_x_get_y') {
+    return get_item_id === item_id ? `${get_qty} dari ${buy_qty}` : `${buy_qty} + ${get_qty}`;
+  }
   return value_type === 'percent' ? `${value.toLocaleString('id-ID')}%` : formatRupiah(value);
 }

@@ -2,6 +2,7 @@ import { bacaSerentak, query as readQuietly } from '@/db/background';
 import { runBatch } from '@/db/database';
 import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
+import { movedNote } from '@/lib/order/bill-notes';
 import { OPEN_STATUSES } from '@/lib/order/order-values';
 import { serverNowIso } from '@/lib/server-clock';
 import { getLabelPrinterConfig } from '@/printing/printer-configs';
@@ -9,7 +10,7 @@ import { adoptedOrdersStatements } from './adoption';
 import { hasStickers, listKitchenPrinters, loadKitchenPrintPlans } from './kitchen-plan';
 import { LABEL_BASELINE_GRACE_MS, syncLabelBaseline } from './label-baseline';
 import { readKotPrintRole, type KotPrintRole } from './printer-role';
-import { findJoinedTables, HAS_MOVED_SQL } from './table-notices';
+import { dishesMovedStatement, findJoinedTables, HAS_MOVED_SQL } from './table-notices';
 import { isNumberedBy, KOT_WINDOW_MS, type OrderOrigin } from './whose-paper';
 
 const PRINTED_STATUSES: readonly (string | null)[] = [...OPEN_STATUSES, 'paid'];
@@ -20,6 +21,8 @@ type PulledOrder = OrderOrigin &
     /** Portions have come to it whose paper this tablet owes. */
     hasPaper: number;
     hasMoved: number;
+    /** Dishes have gone to another bill by it. */
+    isPassage: number;
   };
 
 /** The state of each order, by its `updated_at`, that is being printed or has failed to print. */
@@ -41,7 +44,8 @@ export async function findOutsideOrdersToPrint(outletId: string, pullStartIso: s
   const orders = await readQuietly<PulledOrder>(
     `SELECT o.id, local_order_number, status, created_at, updated_at, owner_device_id, asal_pusat,
        kot_nota.order_id IS NOT NULL AS isAdopted, ${HAS_MOVED_SQL} AS hasMoved,
-       EXISTS (SELECT 1 FROM kot_tercetak WHERE order_id = o.id) AS hasPaper
+       EXISTS (SELECT 1 FROM kot_tercetak WHERE order_id = o.id) AS hasPaper,
+       status = 'cancelled' AND notes LIKE '${movedNote('%')}' AS isPassage
      FROM orders AS o LEFT JOIN kot_nota ON kot_nota.order_id = o.id
      WHERE outlet_id = ?1 AND (o.${UNPAID_STATUS_SQL} OR o.created_at >= date(?3, '-1 day'))
        AND (synced_at >= ?2 OR (?4 AND kot_nota.order_id IS NULL))
@@ -53,8 +57,11 @@ export async function findOutsideOrdersToPrint(outletId: string, pullStartIso: s
   const news = orders.filter((order) => !order.isAdopted && mayOwePaper(order, role)).map(({ id }) => id);
   // They wait for each other's paper: what the app's end leaves unprinted is still owed.
   if (news.length > 0) await runBatch(await bacaSerentak((read) => adoptedOrdersStatements(news, read)));
+  const passages = orders.filter((order) => !order.isAdopted && order.isPassage).map(({ id }) => id);
+  if (passages.length > 0 && role.setelan.dariTablet) await runBatch(passages.map(dishesMovedStatement));
   hasMissed = false;
-  const told = new Set([...orders.filter(({ isAdopted }) => isAdopted).map(({ id }) => id), ...news]);
+  const known = orders.filter(({ isAdopted }) => isAdopted).map(({ id }) => id);
+  const told = new Set([...known, ...news, ...passages]);
   const plans = await loadKitchenPrintPlans([...told], printers, labelPrinter, readQuietly);
   const owed = new Set(
     plans

@@ -1,16 +1,19 @@
 import { getFirst, query, runBatch, type BatchStatement, type Query } from '@/db/database';
 import { readOrderNumber } from '@/db/order-number';
 import { GAME_TABLE_SQL, SERVED_AT_SQL, UNDONE_STATUS_SQL, UNPAID_STATUS_SQL } from '@/db/order-status';
+import { familySql, inFamilySql } from '@/db/families';
 import type { Tables } from '@/db/rows';
 import { marks } from '@/db/statements';
 import { formatQtyTimes } from '@/lib/money/quantity';
+import { movedNote } from '@/lib/order/bill-notes';
 import { dishName } from '@/lib/order/dish-name';
 import type { KitchenDestination } from '@/lib/printer-roles';
+import { nowIso } from '@/lib/time';
 import { renderKitchenInfoTicket } from '@/printing/kitchen-ticket';
 import { couponPageToEscPos } from '@/printing/styled-line';
 import { cutsPaper, paperWidth } from '@/printing/printer-configs';
 import { printDocuments } from '@/printing/transport';
-import { guestsAtSql, TAKEN_SQL } from './guests-place';
+import { guestsAtSql, namesOrderSql, TAKEN_SQL } from './guests-place';
 import { listKitchenPrinters } from './kitchen-plan';
 import { afterPrintsOf, printEach, type KitchenPrintResult } from './kitchen-print.service';
 
@@ -22,9 +25,14 @@ export const HAS_MOVED_SQL = `(kot_nota.meja <> ${SERVED_AT_SQL}
   AND NOT o.${UNDONE_STATUS_SQL}
   AND (o.${UNPAID_STATUS_SQL} OR kot_nota.meja_sebelum IS NOT ${SERVED_AT_SQL}))`;
 
-/** Those of which the kitchen hasn't heard. */
-const JOINED_SQL = `SELECT asal.id, o.id AS taker FROM ${TAKEN_SQL} JOIN kot_nota ON kot_nota.order_id = asal.id
-  WHERE kot_nota.meja <> ${SERVED_AT_SQL}`;
+/** Dishes go to another bill by an order of their own. This finds the one that they were on. */
+const OLD_BILL_SQL = `orders AS semula ON semula.outlet_id IS asal.outlet_id
+  AND ${namesOrderSql('asal.notes', movedNote(''), 'semula')}`;
+
+/** Those of which the kitchen hasn't heard. Where dishes have gone it hears once, whatever their guests do then. */
+const JOINED_SQL = `SELECT asal.id, o.id AS taker, semula.id AS dishesFrom
+  FROM ${TAKEN_SQL} JOIN kot_nota ON kot_nota.order_id = asal.id LEFT JOIN ${OLD_BILL_SQL}
+  WHERE kot_nota.meja <> ${SERVED_AT_SQL} AND (semula.id IS NULL OR meja_sebelum IS NULL)`;
 
 /** From now on the kitchen counts as knowing where the guests of the order sit. */
 export function placeToldStatement(orderId: string): BatchStatement {
@@ -36,6 +44,22 @@ export function placeToldStatement(orderId: string): BatchStatement {
 
 export const countAsTold = (orderId: string) => runBatch([placeToldStatement(orderId)]);
 
+/**
+ * Others have moved dishes to another bill by this order. The kitchen believes them where they were, unless their paper
+ * has yet to come out.
+ */
+export function dishesMovedStatement(orderId: string): BatchStatement {
+  return {
+    statement: `INSERT OR IGNORE INTO kot_nota (order_id, dibuat, meja)
+      SELECT asal.id, ?, (SELECT ${SERVED_AT_SQL} FROM orders AS o WHERE o.id = semula.id)
+      FROM orders AS asal JOIN ${OLD_BILL_SQL} WHERE asal.id = ? AND EXISTS (
+        SELECT 1 FROM order_items AS baris JOIN order_items AS kini ON ${inFamilySql('kini.id', familySql('baris.id'))}
+          AND kini.order_id NOT IN (asal.id, semula.id) JOIN kot_tercetak ON order_item_id = kini.id
+        WHERE baris.order_id = asal.id AND (qty >= kini.quantity OR dikirim IS NOT NULL))`,
+    values: [nowIso(), orderId],
+  };
+}
+
 export async function findJoinedTables(orderIds: readonly string[], read: Query): Promise<string[]> {
   const rows = await read<{ id: string }>(`${JOINED_SQL} AND asal.id IN (${marks(orderIds)})`, orderIds);
   return rows.map(({ id }) => id);
@@ -43,8 +67,15 @@ export async function findJoinedTables(orderIds: readonly string[], read: Query)
 
 /** Tells the kitchen where the guests of an order are now, if it still believes them elsewhere. */
 export async function printWhereGuestsSit(orderId: string): Promise<KitchenPrintResult> {
-  const joined = await getFirst<{ taker: string }>(`${JOINED_SQL} AND asal.id = ?`, [orderId]);
-  return joined ? printMergedOrderNotice(orderId, joined.taker) : printTableMove(orderId);
+  const joined = await getFirst<{ taker: string; dishesFrom: string | null }>(
+    `${JOINED_SQL} AND asal.id = ?`,
+    [orderId],
+  );
+  if (!joined) return printTableMove(orderId);
+  const { taker, dishesFrom } = joined;
+  return dishesFrom
+    ? printMovedDishesNotice(orderId, dishesFrom, taker)
+    : printMergedOrderNotice(orderId, taker);
 }
 
 /** Tells the kitchen where the guests sit now, if it still believes them elsewhere. */
@@ -86,6 +117,7 @@ export async function printMovedDishesNotice(
   sourceId: string,
   targetId: string,
 ): Promise<KitchenPrintResult> {
+  await countAsTold(partId);
   const [source, target, dishes] = await Promise.all([
     readPlace(sourceId),
     readPlace(targetId),

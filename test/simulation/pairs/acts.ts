@@ -185,8 +185,14 @@ async function join({ tablet: { app }, counter, bills, book }: Hand): Promise<vo
 }
 
 async function joinPart(hand: Hand): Promise<void> {
-  const { tablet, counter, bills } = hand;
+  const { tablet, counter, bills, book } = hand;
   await tablet.app.gabungBillSebagian(bills.ani, bills.budi, await onePortion(hand), counter.owner);
+  const places = tablet.database.selectValues(
+    'SELECT DISTINCT COALESCE(arena_meja, table_id) FROM orders WHERE id IN (?, ?)',
+    [bills.ani, bills.budi],
+  );
+  book.passes += 1;
+  if (places.length > 1) book.carried += 1;
 }
 
 async function move({ tablet: { app }, counter, bills, book, gameId }: Hand): Promise<void> {

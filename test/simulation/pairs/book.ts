@@ -70,6 +70,9 @@ export class Book {
   /** How often somebody led Budi to another table, or joined his bill to Ani's. */
   moves = 0;
   joins = 0;
+  /** How often a dish of his went to her bill, and how often to another table with that. */
+  passes = 0;
+  carried = 0;
   /** Where the guests were last led. */
   tableId: string | null = null;
 

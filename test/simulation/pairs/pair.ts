@@ -14,7 +14,7 @@ import { LatePaper } from './late-paper';
 import { dishesFor, TASTES } from './menu';
 import { findPaperFaults } from './paper';
 import { readTold } from './told';
-import { findPlaceFaults } from './told-places';
+import { findCarryFaults, findPlaceFaults } from './told-places';
 
 /** Where a bill's amounts add up. */
 export const PLAIN = { tax_rate: 0, service_charge_rate: 0, price_mode: 'include', rounding_mode: 'off' };
@@ -169,6 +169,7 @@ async function play(
     found.push(
       ...findPaperFaults(kitchen, book, await readTold(hands, book)),
       ...findPlaceFaults(kitchen, hands[0]!),
+      ...findCarryFaults(kitchen, hands[0]!),
     );
     tellBills(hands, told);
     return found;

@@ -1,3 +1,4 @@
+import { textOf } from '@/lib/parse-object';
 import type { Hand } from './hand';
 import type { Kitchen } from './kitchen';
 
@@ -63,6 +64,28 @@ export function findPlaceFaults(kitchen: Kitchen, { tablet, bills, book }: Hand)
     joins === 0
       ? ['nobody told the kitchen that Budi has joined Ani']
       : []),
+  ].map((fault) => `paper: ${fault}`);
+}
+
+/** Where a dish that went to Ani's bill would still be brought to Budi, or the cooks would carry it twice. */
+export function findCarryFaults({ sheets, isLate }: Kitchen, { tablet, bills, book }: Hand): string[] {
+  const numbersOf = (condition: string) =>
+    tablet.database
+      .selectValues(`SELECT '#' || local_order_number FROM orders WHERE ${condition}`)
+      .map(textOf);
+  const station = sheets.filter(({ destination }) => destination === 'dapur');
+  const told = station.filter(({ text }) => text.includes('PINDAH PESANAN')).length;
+  const [anis = ''] = numbersOf(`id = '${bills.ani}'`);
+  const isKnown = station.some(({ text }) => text.includes(anis));
+  // Dishes go there by an order of their own, of which no cook has heard.
+  const passages = numbersOf("notes LIKE 'Dipindah dari bill %'");
+  const isNeedless = station.some(
+    ({ text }) => text.includes('GABUNG MEJA') && passages.some((number) => text.includes(`${number} `)),
+  );
+  const isRight = told <= book.passes && (told >= book.carried || !isKnown || isLate);
+  return [
+    ...(isRight ? [] : [`${book.passes} dishes went to Ani, and ${told} were told`]),
+    ...(isNeedless ? ['a dish that went to Ani counts as a bill that has joined hers'] : []),
   ].map((fault) => `paper: ${fault}`);
 }
 

@@ -13,6 +13,7 @@ import { deletePaymentMethod } from '@/services/menu/master-data.service';
 import { createMenuItem, updateMenuItem } from '@/services/menu/menu.service';
 import { deletePriceLevel } from '@/services/menu/price-level.service';
 import { deleteItemVariant } from '@/services/menu/variants';
+import { openShift } from '@/services/shift/open-shift';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import { saveOrder } from '@/services/order/pay/save-paid';
 import { refundOrderItems } from '@/services/order/undo/refund-items';
@@ -283,6 +284,31 @@ test('an account that the owner refuses opens the counter no longer, and leaves 
   await sync();
   expect(await signInByPin(id, budi.pin)).toMatchObject({ ok: false });
   expect(await query('SELECT id FROM users WHERE email = ?', [budi.email])).toEqual([{ id: 'budi' }]);
+});
+
+test('what was sold at a new colleague’s drawer goes by itself once the owner lets them in', async () => {
+  const { sync: state } = server.business;
+  const siti = { name: 'Siti', email: '', password: 'rahasia123', pin: '518274' };
+  const id = await createStaff({ ...siti, role: 'cashier' }, counter.owner);
+  // The log of her hiring is only about her.
+  const namesHer = ({ target_id: _about, ...row }: Row) => row.id !== id && Object.values(row).includes(id);
+  state.overrule = (_table, row, children = []) => {
+    const isRefused =
+      [row, ...children.map(({ data }) => data)].some(namesHer) && !state.records.find('users', id);
+    return isRefused ? { status: 'rejected', error: 'Akun tidak dikenal.' } : undefined;
+  };
+  const drawer = { outletId: OUTLET_ID, name: 'Sore', openingCash: 50_000, notes: '', terimaWarisan: false };
+  const shiftId = await openShift({ ...drawer, userId: id, approvedBy: null });
+  await saveOrder(cashSale({ ...counter, shiftId, seller: id }, await cartOf(1)));
+  const unsent = () =>
+    query('SELECT tabel FROM tolakan_baris UNION ALL SELECT push_gagal FROM orders WHERE is_dirty = 1');
+  await sync(5);
+  expect(await unsent()).toEqual(expect.arrayContaining([{ tabel: 'shifts' }, { tabel: 3 }]));
+  decide(server.business, `users:${id}`, true);
+  await sync(2);
+  expect(await unsent()).toEqual([]);
+  expect(state.records.rows('shifts').map(({ user_id }) => user_id)).toContain(id);
+  expect(state.records.rows('orders')).toMatchObject([{ user_id: id, status: 'paid' }]);
 });
 
 test('a password that was replaced on the dashboard opens this tablet no longer', async () => {

@@ -28,7 +28,7 @@ const EMAIL_OF = Object.fromEntries(AKUN_BAWAAN.map(({ role, email }) => [role, 
   string
 >;
 /** Columns through which a row names the account that made it. */
-const AUTHOR_COLUMNS = ['user_id', 'waiter_id', 'voided_by', 'created_by', 'approved_by', 'used_by'];
+export const AUTHOR_COLUMNS = ['user_id', 'waiter_id', 'voided_by', 'created_by', 'approved_by', 'used_by'];
 const LOCAL_BUILT_IN_ACCOUNT_SQL = `dikenal_pusat = 0
   AND (role = 'owner' OR LOWER(email) IN (${marks(EMAIL_BAWAAN)}))`;
 

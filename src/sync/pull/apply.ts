@@ -11,6 +11,7 @@ import {
   userIdsWithoutEmail,
   type ReleasedEmail,
 } from '@/services/accounts/email-akun';
+import { rowsOfApprovedPeopleStatements } from '@/sync/push/approved-people';
 import { salesOfApprovedStatements } from '@/sync/push/approved-dishes';
 import type { SyncProgress } from '@/sync/push/push.service';
 import { guestsWhoLeftStatements } from '@/services/order/ground/deposit';
@@ -165,6 +166,7 @@ async function keepBooks(
 async function followDecisions({ cursor, answer, tables }: PullFacts): Promise<void> {
   await runBatch([
     ...(await salesOfApprovedStatements(tables)),
+    ...(await rowsOfApprovedPeopleStatements(tables)),
     ...(await noticeStatements(cursor, answer)),
     ...reconciliationDecisionStatements(answer.keputusan_tertahan),
   ]);

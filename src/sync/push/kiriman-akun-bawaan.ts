@@ -1,10 +1,10 @@
+import { AUTHOR_COLUMNS } from '@/services/accounts/akun-bawaan.service';
 import { unitHeadOf, unitKey } from '@/sync/ground/whole-units';
 import type { PushRecord } from './units';
 
 type Row = PushRecord['data'];
 
 const PRIVATE_COLUMNS = ['password_hash', 'security_question', 'security_answer_hash', 'pin_versi'];
-const REFERENCES = ['user_id', 'waiter_id', 'voided_by', 'created_by', 'approved_by', 'used_by'];
 /** Here `user_id` says whose row it is, not who made it. */
 const PERSONAL_TABLES = ['shifts', 'attendances', 'audit_log'];
 
@@ -42,7 +42,7 @@ function withoutSecrets(user: Row): Row {
 }
 
 function namedAccounts(table: string, data: Row, localIds: ReadonlySet<string>): string[] {
-  return REFERENCES.filter(
+  return AUTHOR_COLUMNS.filter(
     (column) =>
       localIds.has(String(data[column])) && !(column === 'user_id' && PERSONAL_TABLES.includes(table)),
   );

@@ -1,4 +1,4 @@
-import { query, runBatch, type BatchStatement } from '@/db/database';
+import { query, runBatch, type BatchStatement, type Query } from '@/db/database';
 import { TOOK_QRIS_SQL } from '@/db/pembayaran-nota';
 import { BATAS_TOLAK } from '@/db/refused-rows';
 import { insertQuietly } from '@/db/statements';
@@ -6,7 +6,7 @@ import { textOf } from '@/lib/parse-object';
 import { serverNowIso } from '@/lib/server-clock';
 import { isWithin, nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
-import { loadPulledColumns } from '@/sync/ground/pulled-columns';
+import { loadPulledColumns, type PulledColumns } from '@/sync/ground/pulled-columns';
 import { keyColumnOf } from '@/sync/ground/synced-tables';
 
 const LONGEST_REASON = 300;
@@ -124,9 +124,9 @@ export function listFailedPushOrders(outletId: string): Promise<FailedOrder[]> {
   );
 }
 
-export async function listFailedPushRows(): Promise<FailedRow[]> {
+export async function listFailedPushRows(read: Query = query): Promise<FailedRow[]> {
   try {
-    return await query(
+    return await read(
       `SELECT tabel, baris_id, gagal, alasan, terakhir FROM tolakan_baris
        WHERE gagal >= ${BATAS_TOLAK} ORDER BY terakhir DESC`,
     );
@@ -135,27 +135,31 @@ export async function listFailedPushRows(): Promise<FailedRow[]> {
   }
 }
 
-/** Each row goes once more, under a new version: the server might repeat its answer to the old one. */
 export async function requeueFailedRows(): Promise<number> {
   // Settings don't go again: the central server's own have taken their place.
   const rows = (await listFailedPushRows()).filter(({ tabel }) => tabel !== 'outlets');
-  const columns = await loadPulledColumns();
-  await runBatch(
-    rows.flatMap(({ tabel, baris_id }) => [
-      forgetRejectionStatement(tabel, baris_id),
-      ...(columns.get(tabel)?.has('versi_lokal')
-        ? [
-            {
-              // A refused room or table is marked by -1, and without it a new one again.
-              statement: `UPDATE ${tabel} SET is_dirty = MAX(is_dirty, 0)
-                WHERE ${keyColumnOf(tabel)} = ? AND is_dirty IN (1, -1)`,
-              values: [baris_id],
-            },
-          ]
-        : []),
-    ]),
-  );
+  await runBatch(requeueStatements(rows, await loadPulledColumns()));
   return rows.length;
+}
+
+/** Each row goes once more, under a new version: the server might repeat its answer to the old one. */
+export function requeueStatements(
+  rows: readonly Pick<FailedRow, 'tabel' | 'baris_id'>[],
+  columns: PulledColumns,
+): BatchStatement[] {
+  return rows.flatMap(({ tabel, baris_id }) => [
+    forgetRejectionStatement(tabel, baris_id),
+    ...(columns.get(tabel)?.has('versi_lokal')
+      ? [
+          {
+            // A refused room or table is marked by -1, and without it a new one again.
+            statement: `UPDATE ${tabel} SET is_dirty = MAX(is_dirty, 0)
+              WHERE ${keyColumnOf(tabel)} = ? AND is_dirty IN (1, -1)`,
+            values: [baris_id],
+          },
+        ]
+      : []),
+  ]);
 }
 
 export async function requeueFailedOrders(outletId: string): Promise<number> {

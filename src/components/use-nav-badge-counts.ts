@@ -1,6 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
-import { hitungOpenBillKafe } from '@/lib/order/open-bill';
-import { openBillsQuery } from '@/services/bills/open-bills.queries';
+import { openBillCountQuery } from '@/services/bills/open-bills.queries';
 import { kitchenQueueCountQuery } from '@/services/kitchen/kitchen-queue';
 import { useAppStore } from '@/stores/app.store';
 
@@ -13,11 +12,7 @@ export interface NavBadgeCounts {
 export function useNavBadgeCounts(shown: Record<keyof NavBadgeCounts, boolean>): NavBadgeCounts {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
   const isKnown = outletId !== '';
-  const bills = useQuery({
-    ...openBillsQuery(outletId),
-    select: hitungOpenBillKafe,
-    enabled: isKnown && shown.open_bill,
-  });
+  const bills = useQuery({ ...openBillCountQuery(outletId), enabled: isKnown && shown.open_bill });
   const queue = useQuery({ ...kitchenQueueCountQuery(outletId), enabled: isKnown && shown.antrean });
   return {
     open_bill: (shown.open_bill && bills.data) || 0,

@@ -101,7 +101,7 @@ export interface UnpaidOrder {
   belum: number;
 }
 
-type BillMembership = Pick<UnpaidOrder, 'id' | 'tagihan_tamu_id' | 'arena_sesi_id'>;
+export type BillMembership = Pick<UnpaidOrder, 'id' | 'tagihan_tamu_id' | 'arena_sesi_id'>;
 
 /** Orders with the same key are paid together. A game's bill takes along what its players order. */
 export function kunciBill({ id, tagihan_tamu_id, arena_sesi_id }: BillMembership): string {
@@ -110,13 +110,12 @@ export function kunciBill({ id, tagihan_tamu_id, arena_sesi_id }: BillMembership
 }
 
 /** A bill of which the kitchen has made nothing yet costs nothing yet, where only what is made is charged. */
-export function tampilDiOpenBill({ hanyaDibuat, jumlahMenu, belumDibuat }: OpenBillCard): boolean {
+export function tampilDiOpenBill({
+  hanyaDibuat,
+  jumlahMenu,
+  belumDibuat,
+}: Pick<OpenBillCard, 'hanyaDibuat' | 'jumlahMenu' | 'belumDibuat'>): boolean {
   return !(hanyaDibuat && jumlahMenu === 0 && belumDibuat > 0);
-}
-
-/** As the list shows them, without those of the games. */
-export function hitungOpenBillKafe(cards: readonly OpenBillCard[]): number {
-  return cards.filter((card) => !card.arenaSesiId && tampilDiOpenBill(card)).length;
 }
 
 /** The table or court that a game is played at. */

@@ -5,11 +5,20 @@ export const openBillsQuery = (outletId: string, options: { semuaNota?: boolean 
   queryOptions({
     queryKey: ['open-bill', outletId, options.semuaNota === true],
     queryFn: async () => {
-      // The bar of the shell counts them, and the sign-in screen needn't wait for that.
       const { daftarOpenBill } = await import('./open-bills');
       return daftarOpenBill(outletId, options);
     },
     enabled: outletId !== '',
+  });
+
+export const openBillCountQuery = (outletId: string) =>
+  queryOptions({
+    queryKey: ['open-bill', 'jumlah', outletId],
+    queryFn: async () => {
+      // For the bar of the shell, and the sign-in screen needn't wait for that.
+      const { hitungOpenBillKafe } = await import('./open-bills');
+      return hitungOpenBillKafe(outletId);
+    },
   });
 
 /** What is on a bill. */

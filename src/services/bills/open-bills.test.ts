@@ -8,8 +8,8 @@ import { normalNama } from '@/lib/people/buyer-name';
 import { markLineReady } from '@/services/kitchen/kitchen-marks';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import { notaUntukDisatukan, satukanTagihan } from './bill-orders';
-import { canCancelBill, hitungOpenBillKafe } from '@/lib/order/open-bill';
-import { daftarOpenBill } from './open-bills';
+import { canCancelBill } from '@/lib/order/open-bill';
+import { daftarOpenBill, hitungOpenBillKafe } from './open-bills';
 import { billLainPembeli } from './other-bills';
 import * as takeOver from './take-over';
 
@@ -47,7 +47,7 @@ test('what guests order from their phones is one bill; a game leads its food', a
     { orderIds: [game], nama: 'Hendra', mejaArena: 'Meja 3', kode: 'T-182' },
     { orderIds: [food, more], kunci: 'tagihan:t', kode: 'T-182', adaNotaKasir: true },
   ]);
-  expect(hitungOpenBillKafe(await cards())).toBe(2);
+  expect(await hitungOpenBillKafe(counter.outlet.id)).toBe(2);
 });
 
 test('a bill isn’t called off while guests wait for what they have ordered by phone, also among the house’s dishes', async () => {
@@ -87,10 +87,10 @@ test.each([
 test('where only what is made is charged, a bill shows with its first dish and its price', async () => {
   await run('UPDATE outlets SET tagih_hanya_dibuat = 1');
   const orderId = await openBill('', [1, 1]);
-  expect(hitungOpenBillKafe(await cards())).toBe(0);
+  expect(await hitungOpenBillKafe(counter.outlet.id)).toBe(0);
   const line = (await getFirst<{ id: string }>('SELECT id FROM order_items WHERE order_id = ?', [orderId]))!;
   await markLineReady(line.id);
-  expect(hitungOpenBillKafe(await cards())).toBe(1);
+  expect(await hitungOpenBillKafe(counter.outlet.id)).toBe(1);
   const [card] = await cards();
   const whole = (await getFirst<{ total: number }>('SELECT total FROM orders WHERE id = ?', [orderId]))!
     .total;

@@ -2,10 +2,19 @@ import { bacaSerentak, type Query } from '@/db/database';
 import { familySql, inFamilySql } from '@/db/families';
 import { IS_BILL_SQL, IS_RENT_BILL_SQL, UNPAID_STATUS_SQL } from '@/db/order-status';
 import { marks } from '@/db/statements';
+import { groupBy } from '@/lib/group-by';
 import { amountDue } from '@/lib/money/order-totals';
-import { groupBills, type OpenBillCard, type UnpaidOrder } from '@/lib/order/open-bill';
+import {
+  groupBills,
+  kunciBill,
+  tampilDiOpenBill,
+  type BillMembership,
+  type OpenBillCard,
+  type UnpaidOrder,
+} from '@/lib/order/open-bill';
 import {
   billsMadeItemsOnly,
+  LINE_COUNTS_SQL,
   orderBillSummaries,
   sumsPaidAsOne,
   type OrderBillSummary,
@@ -18,6 +27,9 @@ const IS_TABLES_OWN_SQL = `o.order_type = 'dine_in' AND meja.is_active = 1
   AND COALESCE(o.tagihan_tamu_id, '') = '' AND COALESCE(o.arena_sesi_id, '') = ''
   AND o.id = (SELECT kini.id FROM orders AS kini WHERE kini.table_id = o.table_id AND kini.${UNPAID_STATUS_SQL}
     ORDER BY kini.id IS meja.current_order_id DESC, kini.created_at, kini.id LIMIT 1)`;
+
+const UNPAID_ORDERS_SQL = 'orders AS o LEFT JOIN dining_tables AS meja ON meja.id = o.table_id';
+const IS_LISTED_SQL = `o.outlet_id = ? AND o.${UNPAID_STATUS_SQL} AND ${IS_BILL_SQL}`;
 
 /** Also where an order of this house has taken in theirs, whose dishes keep their family. */
 const IS_FROM_PHONE_SQL = `(COALESCE(o.tagihan_tamu_id, '') <> '' AND EXISTS (
@@ -35,14 +47,37 @@ export function daftarOpenBill(outletId: string, { semuaNota = false } = {}): Pr
   return bacaSerentak((read) => readOpenBills(read, outletId, semuaNota));
 }
 
+/**
+ * How many bills Open Bill lists, without those of the games. Every screen tells it anew after each sale, so that
+ * nothing is priced for it.
+ */
+export function hitungOpenBillKafe(outletId: string): Promise<number> {
+  type Counted = BillMembership & Record<'semua' | 'belum' | 'dibuat', number>;
+  return bacaSerentak(async (read) => {
+    const orders = await read<Counted>(
+      `SELECT o.id, o.tagihan_tamu_id, o.arena_sesi_id, ${LINE_COUNTS_SQL}
+       FROM ${UNPAID_ORDERS_SQL} LEFT JOIN order_items AS oi ON oi.order_id = o.id AND oi.cancelled = 0
+       WHERE ${IS_LISTED_SQL} AND NOT (${IS_TABLES_OWN_SQL}) AND COALESCE(o.arena_sesi_id, '') = '' GROUP BY o.id`,
+      [outletId],
+    );
+    const hanyaDibuat = await billsMadeItemsOnly(outletId, read);
+    const bills = [...groupBy(orders, kunciBill).values()].map((bill) => ({
+      hanyaDibuat,
+      jumlahMenu: bill.reduce((sum, { semua, belum, dibuat }) => sum + (belum === 0 ? semua : dibuat), 0),
+      belumDibuat: bill.reduce((sum, { belum }) => sum + belum, 0),
+    }));
+    return bills.filter(tampilDiOpenBill).length;
+  });
+}
+
 export async function readOpenBills(
   read: Query,
   outletId: string,
   semuaNota: boolean,
 ): Promise<OpenBillCard[]> {
   const orders = await read<Omit<UnpaidOrder, 'total' | 'jumlahMenu' | 'jumlahSemua' | 'belum'>>(
-    `SELECT ${UNPAID_COLUMNS_SQL}, ${IS_TABLES_OWN_SQL} AS isTables FROM orders AS o LEFT JOIN dining_tables AS meja ON meja.id = o.table_id
-     WHERE o.outlet_id = ? AND o.${UNPAID_STATUS_SQL} AND ${IS_BILL_SQL} ${semuaNota ? '' : `AND NOT (${IS_TABLES_OWN_SQL})`}
+    `SELECT ${UNPAID_COLUMNS_SQL}, ${IS_TABLES_OWN_SQL} AS isTables FROM ${UNPAID_ORDERS_SQL}
+     WHERE ${IS_LISTED_SQL} ${semuaNota ? '' : `AND NOT (${IS_TABLES_OWN_SQL})`}
      ORDER BY o.created_at, o.id`,
     [outletId],
   );

@@ -56,6 +56,10 @@ export async function orderBillSummary(orderId: string, madeOnly: boolean): Prom
   return summaries.get(orderId) ?? { total: 0, totalSemua: 0, jumlahMenu: 0, jumlahSemua: 0, belum: 0 };
 }
 
+/** Of the lines `oi` of an order: all, those that still wait for the kitchen, and those of which something is made. */
+export const LINE_COUNTS_SQL = `COUNT(oi.id) AS semua, COALESCE(SUM(${NOT_YET_MADE_SQL}), 0) AS belum,
+  COALESCE(SUM((${MADE_PORTIONS_SQL}) > 0), 0) AS dibuat`;
+
 /** One question for all bills. */
 export async function orderBillSummaries(
   orderIds: readonly string[],
@@ -64,8 +68,7 @@ export async function orderBillSummaries(
 ): Promise<Map<string, OrderBillSummary>> {
   type Counted = OrderRow & { semua: number; belum: number; dibuat: number; dp: number };
   const orders = await read<Counted>(
-    `SELECT o.*, COUNT(oi.id) AS semua, ${COUNTED_DEPOSIT_SQL} AS dp,
-       COALESCE(SUM(${NOT_YET_MADE_SQL}), 0) AS belum, COALESCE(SUM((${MADE_PORTIONS_SQL}) > 0), 0) AS dibuat
+    `SELECT o.*, ${COUNTED_DEPOSIT_SQL} AS dp, ${LINE_COUNTS_SQL}
      FROM orders AS o LEFT JOIN order_items AS oi ON oi.order_id = o.id AND oi.cancelled = 0
      WHERE o.id IN (${marks(orderIds)}) GROUP BY o.id`,
     orderIds,
@@ -173,6 +176,7 @@ export async function madeOnlyTotals(orderId: string): Promise<MadeBill | null> 
 
 /** Of many bills of an outlet with few questions: those of a full house are read anew after every order. */
 async function madeBillsOf(orderIds: readonly string[], read: Query = query): Promise<Map<string, MadeBill>> {
+  if (orderIds.length === 0) return new Map();
   const orders = await read<OrderRow>(`SELECT * FROM orders WHERE id IN (${marks(orderIds)})`, orderIds);
   const outlet = orders[0] ? await readOutlet(orders[0].outlet_id, read) : null;
   if (!outlet) return new Map();

@@ -5,7 +5,7 @@ import { formatDateTime, parseStoredTime } from '@/lib/time';
 import { hasBackupPassword } from '@/services/device/backup-keys';
 import { LAST_BACKUP_KEY, localDate } from '@/services/device/backup.service';
 import { sumOfBills, unmadeText } from '@/lib/order/unpaid-orders';
-import { listOpenOrders } from '@/services/order/lists/open-orders';
+import { listInheritedOrders } from '@/services/order/lists/open-orders';
 
 export type AlertType = 'low_stock' | 'shift_overdue' | 'pesanan_terbuka' | 'sync_warning' | 'backup_warning';
 
@@ -87,7 +87,7 @@ async function shiftAlert(
 }
 
 async function unpaidAlert(outletId: string): Promise<DashboardAlert | null> {
-  const left = (await listOpenOrders(outletId, query)).filter(({ warisan }) => warisan === 1);
+  const left = await listInheritedOrders(outletId, query);
   if (left.length === 0) return null;
   const sum = sumOfBills(left);
   const unmade = unmadeText(sum);

@@ -14,7 +14,7 @@ import {
 } from '@/services/cash/other-device-drawer';
 import { getOpenShiftOfUser } from '@/services/cash/shift.service';
 import { newDrawerId } from '@/services/kitchen/older-version';
-import { listOpenOrders, type UnpaidOrderRow } from '@/services/order/lists/open-orders';
+import { listInheritedOrders, type UnpaidOrderRow } from '@/services/order/lists/open-orders';
 
 export interface OpenShiftRequest {
   userId: string;
@@ -62,14 +62,13 @@ export async function openShift(request: OpenShiftRequest): Promise<string> {
 type OpeningFacts = Awaited<ReturnType<typeof readOpening>>;
 
 async function readOpening(read: Query, { userId, outletId, approvedBy }: OpenShiftRequest) {
-  const [own, elsewhere, person, orders, [cashier]] = await Promise.all([
+  const [own, elsewhere, person, inherited, [cashier]] = await Promise.all([
     getOpenShiftOfUser(userId, outletId, read),
     findOtherDeviceDrawer(userId, outletId, read),
     readPeople(read, [approvedBy]),
-    listOpenOrders(outletId, read),
+    listInheritedOrders(outletId, read),
     read<{ name: string }>('SELECT name FROM users WHERE id = ?', [userId]),
   ]);
-  const inherited = orders.filter((order) => order.warisan === 1);
   return { own, elsewhere, approver: person(approvedBy), inherited, cashier };
 }
 

@@ -16,6 +16,20 @@ export type UnpaidOrderRow = OrderRow &
   };
 
 export async function listOpenOrders(outletId: string, read: Query = query): Promise<UnpaidOrderRow[]> {
+  return withAmountsDue(await readOpenOrders(outletId, read), outletId, read);
+}
+
+/** Those that earlier shifts have left: usually none, however full the house is, and only they are priced. */
+export async function listInheritedOrders(outletId: string, read: Query = query): Promise<UnpaidOrderRow[]> {
+  const orders = await readOpenOrders(outletId, read);
+  return withAmountsDue(
+    orders.filter(({ warisan }) => warisan === 1),
+    outletId,
+    read,
+  );
+}
+
+async function readOpenOrders(outletId: string, read: Query): Promise<UnpaidOrderRow[]> {
   const orders = await read<UnpaidOrderRow>(
     `SELECT o.*, meja.table_number, COALESCE(asal.status = 'closed', 0) AS warisan
      FROM orders AS o
@@ -24,7 +38,7 @@ export async function listOpenOrders(outletId: string, read: Query = query): Pro
      WHERE o.outlet_id = ? AND o.${UNPAID_STATUS_SQL} AND ${IS_BILL_SQL} ORDER BY o.created_at`,
     [outletId],
   );
-  return withAmountsDue(await withHandedOn(orders, outletId, read), outletId, read);
+  return withHandedOn(orders, outletId, read);
 }
 
 /** What waiters have saved, and what came from the server, belongs to no drawer that tells by itself who left it. */

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { type OpenedApp, WITH_DATABASE } from './app';
-import { addFirstItem, openShift } from './business';
+import { addFirstItem, openShift, payLater } from './business';
 import { openBusiness } from './for-test';
 
 let app: OpenedApp;
@@ -50,6 +50,29 @@ test('a buyer signs up at checkout, gets the discount of the tier and earns the 
     total_points: Math.floor((subtotal! - halved! - discount!) / 1000),
   });
   expect(told).toBe(`+${Number(stored.member!.total_points)} poin dari transaksi ini`);
+
+  // On the next bill, a friend pays first: what the member gets isn't for the friend's dish.
+  await page.evaluate(() => appDatabase.run('UPDATE outlets SET tagih_hanya_dibuat = 0'));
+  await addFirstItem(page);
+  await page.locator('[data-menu]', { hasText: 'Roti Bakar' }).click();
+  await payLater(page, { name: 'Budi' });
+  await page.evaluate(() => (location.hash = '/kasir/open-bill'));
+  await page.getByRole('article', { name: 'Budi' }).getByRole('button', { name: 'Bayar' }).click();
+  await page.getByRole('button', { name: 'Tandai semua sudah dibuat' }).click();
+  const phone = page.getByLabel('Nomor HP atau NIK member');
+  await phone.fill('081270000055');
+  await page.getByRole('button', { name: 'Cek' }).click();
+  await page.getByText('Diskon 10%').waitFor();
+  await page.getByRole('button', { name: 'Lainnya' }).click();
+  await page.getByText('Bayar per menu…').click();
+  await page.getByRole('checkbox', { name: /Roti Bakar/ }).click();
+  await page.getByRole('button', { name: 'Bayar yang dicentang' }).click();
+  await phone.waitFor();
+  expect(await phone.inputValue()).toBe('');
+  await page.getByRole('button', { name: /Uang pas/ }).click();
+  await page.locator('[data-uji="lunas"]').waitFor();
+  const paid = 'SELECT loyalty_discount_amount AS discount FROM orders ORDER BY rowid DESC LIMIT 1';
+  expect(await page.evaluate((sql) => appDatabase.query(sql), paid)).toEqual([{ discount: 0 }]);
 });
 
 /** Runs in the browser: a point for Rp 1.000, and 10 % for everybody. */

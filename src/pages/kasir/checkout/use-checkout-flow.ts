@@ -122,8 +122,8 @@ export function useCheckoutFlow() {
   };
   /** Tells whether it is paid. */
   const pay = async (input: PaymentInput & { agreed: Agreed | null }): Promise<boolean> => {
-    if (!bill || useCartStoring.getState().isStoring || hasRefusedEntry()) return false;
-    const slow = setTimeout(() => setPaid(true), UNTOLD_MS);
+    const isBusy = useCartStoring.getState().isStoring || till.isCharging();
+    if (!bill || isBusy || hasRefusedEntry()) return false;
     const onPaid = ({ orderId: paidId, warning: text }: PaidOrder) => {
       useCartStore.getState().clearCart();
       const warning = text ? `&peringatan=${encodeURIComponent(text)}` : '';
@@ -135,12 +135,14 @@ export function useCheckoutFlow() {
       });
     };
     const given = { received: Number(checkout.tendered) || 0, ...input };
-    const store = (shown: ShownBill, paidWith: PaymentInput) =>
-      whileStoringCart(() => untilStored(shown, paidWith), onPaid);
+    const store = (shown: ShownBill, paidWith: PaymentInput) => {
+      const slow = setTimeout(() => setPaid(true), UNTOLD_MS);
+      const storing = () => untilStored(shown, paidWith).finally(() => clearTimeout(slow));
+      return whileStoringCart(storing, onPaid);
+    };
     const payNow = () => toMoney.pay(bill, given, till, store);
     // Something is asked once more.
     const isDone = await (input.parts || !input.agreed ? till.whileCharging(payNow) : payNow());
-    clearTimeout(slow);
     if (!isDone) setPaid(false);
     return isDone;
   };

@@ -155,39 +155,58 @@ test('a choice is made by keyboard also where the last touch has closed what it 
   await page.getByLabel('Nilai diskon (Rp)').waitFor();
 });
 
-test('nothing lies under a second tap on the payment until its change can have been read', async () => {
-  const { page } = await openBusiness('', { stretchesWaits: false });
+test('a slow second tap on the payment presses nothing until its change can have been read', async () => {
+  const { page } = await openBusiness();
   await openShift(page, '100000');
   await page.getByLabel('Mode order').selectOption('takeaway');
   await page.locator('[data-menu]', { hasText: 'Es Jeruk' }).first().click();
   await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
-  await page.getByRole('button', { name: /Uang pas/ }).waitFor();
-  const touchable = page.evaluate(
+  const pay = page.getByRole('button', { name: /Uang pas/ });
+  await pay.waitFor();
+  // Wherever they lie, they are touched as if it were there, and as soon as they have come.
+  const touched = page.evaluate(
     () =>
-      new Promise<string[]>((resolve) => {
-        // On a busy machine, the menu comes later than the end of the moment in which nothing can be touched.
-        const { setTimeout: wait } = globalThis;
-        globalThis.setTimeout = ((act: TimerHandler, ms = 0) =>
-          wait(act, ms === 600 ? 5000 : ms)) as typeof setTimeout;
-        const look = () => {
-          const next = document.querySelector('[data-uji="lunas"] footer button');
-          const dish = document.querySelector('[data-menu]');
-          if (!next || !dish) return void requestAnimationFrame(look);
-          const touched = [next, dish].map((button) => {
-            const { x, y, width, height } = button.getBoundingClientRect();
-            return (
-              document.elementFromPoint(x + width / 2, y + height / 2)?.closest('button')?.innerText ?? ''
-            );
-          });
-          resolve(touched);
-        };
-        look();
+      new Promise<void>((resolve) => {
+        const touch = { bubbles: true, cancelable: true, pointerType: 'touch', detail: 1 };
+        let place = {};
+        const remember = ({ clientX, clientY }: PointerEvent) => (place = { clientX, clientY });
+        addEventListener('pointerdown', remember, { once: true });
+        const awaited = ['[data-uji="lunas"] footer button', '[data-menu]'];
+        new MutationObserver(() => {
+          for (let button; awaited[0] && (button = document.querySelector(awaited[0])); awaited.shift()) {
+            for (const kind of ['pointerdown', 'click']) {
+              button.dispatchEvent(new PointerEvent(kind, { ...touch, ...place }));
+            }
+          }
+          if (!awaited[0]) resolve();
+        }).observe(document, { childList: true, subtree: true });
       }),
   );
-  await page.getByRole('button', { name: /Uang pas/ }).click();
-  expect(await touchable).toEqual(['', '']);
+  await pay.click();
+  await touched;
   await page.getByRole('button', { name: 'Transaksi baru' }).click();
   await page.getByText('Keranjang kosong').waitFor();
+});
+
+test('a slow second tap on what keeps a bill doesn’t leave for another screen', async () => {
+  const { page } = await openBusiness('', { screen: 'phone' });
+  await openShift(page, '100000');
+  const finger = await page.context().newCDPSession(page);
+  await page.getByLabel('Mode order').selectOption('takeaway');
+  await page.locator('[data-menu]', { hasText: 'Es Jeruk' }).first().tap();
+  await page.getByRole('button', { name: 'Bayar Nanti' }).tap();
+  const sheet = page.getByRole('dialog', { name: 'Bayar Nanti' });
+  await sheet.getByLabel('Nama pembeli').fill('Sari');
+  const place = await middle(sheet.getByRole('button', { name: 'Simpan, Bayar Nanti' }));
+  const start = Date.now() / 1000;
+  await tapAt(finger, place, start);
+  await page.getByText(/^Pesanan atas nama Sari tersimpan/).waitFor();
+  await tapAt(finger, place, start + 0.7);
+  await page.waitForTimeout(300);
+  expect(page.url()).toMatch(/pos$/);
+  // Meant, it does lead there.
+  await tapAt(finger, place, Date.now() / 1000 + 10);
+  await page.waitForURL(/open-bill/);
 });
 
 test('a tap that comes as soon as a button says something else, or lies where a table was, is not for it', async () => {

@@ -2,6 +2,8 @@
 const DOUBLE_TAP_MS = 300;
 /** Until then nobody has seen what a tap has done, and another one means the same again. */
 const SEEN_MS = 1500;
+/** So late some tap a second time, to be sure that a sale is paid or kept. */
+const LATE_TAP_MS = 600;
 const SAME_PLACE_PX = 24;
 
 interface Touch {
@@ -13,6 +15,8 @@ interface Touch {
   x: number;
   y: number;
   at: number;
+  /** When the next screen came of it. */
+  ledOnAt?: number;
   /** What undoes it has been in sight since: whoever touches that means it. */
   isSeen?: boolean;
 }
@@ -48,7 +52,8 @@ export function ignoreStrayClicks(): void {
     const isUndoing = last.opposites !== null && last.opposites === before?.opposites;
     const first = isOther && isSecondTap(before, last, isUndoing) ? before : null;
     // A mouse tells itself which clicks are double.
-    const isDouble = first !== null && (isUndoing || event.pointerType !== 'mouse' || event.detail > 1);
+    const isQuick = event.pointerType !== 'mouse' || event.detail > 1;
+    const isDouble = first !== null && (isUndoing || first.ledOnAt !== undefined || isQuick);
     if (!isGone && !isDouble) return;
     event.preventDefault();
     event.stopImmediatePropagation();
@@ -56,7 +61,7 @@ export function ignoreStrayClicks(): void {
     const again = isUndoing && first.button !== button && first.button?.isConnected ? first.button : null;
     // A third tap is as blind as the second, but nobody waits longer for one that has done nothing.
     const at = isUndoing && !again ? first.at : last.at;
-    last = { ...last, button: first.button, words: first.words, at };
+    last = { ...last, button: first.button, words: first.words, at, ledOnAt: first.ledOnAt };
     again?.click();
   };
   window.addEventListener('pointerdown', onDown, true);
@@ -66,6 +71,11 @@ export function ignoreStrayClicks(): void {
     characterData: true,
     subtree: true,
   });
+}
+
+/** For steps that some tap again, slowly: nothing of the screen that has just come is pressed where the finger was. */
+export function noteNextScreen(): void {
+  if (last) last.ledOnAt = performance.now();
 }
 
 /**
@@ -118,8 +128,9 @@ function wordsOf(button: Element | null): string {
 
 function isSecondTap(first: Touch | null, second: Touch, isUndoing: boolean): first is Touch {
   if (!first?.button) return false;
-  const withinMs = isUndoing && !first.isSeen ? SEEN_MS : DOUBLE_TAP_MS;
-  const since = Math.max(first.at, appearedAt(second.button));
+  const { at, ledOnAt, isSeen } = first;
+  const withinMs = ledOnAt ? LATE_TAP_MS : isUndoing && !isSeen ? SEEN_MS : DOUBLE_TAP_MS;
+  const since = Math.max(ledOnAt ?? at, appearedAt(second.button));
   const isNear = Math.hypot(second.x - first.x, second.y - first.y) < SAME_PLACE_PX;
   return isNear && second.at - since <= withinMs;
 }

@@ -1,5 +1,6 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useLayoutEffect, useState } from 'react';
 import { useLocation, useNavigate, useSearchParams } from 'react-router';
+import { noteNextScreen } from '@/components/ui/stray-clicks';
 import { pathOf } from '@/lib/shell/screens';
 import { useCartStore } from '@/stores/cart.store';
 import type { PaidAmounts } from './PaidPanel';
@@ -11,14 +12,9 @@ interface PaidOrder {
   warning: string | null;
 }
 
-/** A second tap on "LUNAS" comes within this time, and was meant for nothing that has taken its place. */
-const SEEN_MS = 600;
-
 /** The checkout hands over here, by the address: a paid order, or a cart to keep for later. */
 export function usePaidPanel(saveBill: () => void): {
   paid: PaidOrder | null;
-  /** Nobody can have read the change yet. */
-  isUnseen: boolean;
   closePaid: () => void;
 } {
   const navigate = useNavigate();
@@ -48,10 +44,8 @@ export function usePaidPanel(saveBill: () => void): {
   // The first line of the next sale closes it.
   if (isNextBegun && !orderId) setPaid(null);
   const paidId = paid?.orderId ?? null;
-  const [seenId, setSeenId] = useState(paidId);
-  useEffect(() => {
-    const timer = setTimeout(() => setSeenId(paidId), SEEN_MS);
-    return () => clearTimeout(timer);
+  useLayoutEffect(() => {
+    if (paidId) noteNextScreen();
   }, [paidId]);
-  return { paid, isUnseen: paidId !== null && paidId !== seenId, closePaid: () => setPaid(null) };
+  return { paid, closePaid: () => setPaid(null) };
 }

@@ -24,6 +24,7 @@ import { CountBadge } from '@/components/ui/CountBadge';
 import { TabBar } from '@/components/ui/TabBar';
 import { SearchField } from '@/components/ui/TextField';
 import { showToast, ToastPlace } from '@/components/ui/Toast';
+import { noteNextScreen } from '@/components/ui/stray-clicks';
 import { useScanner } from '@/components/scanner';
 import { useViewport } from '@/components/use-viewport';
 import { countCartUnits, countNewCartUnits } from '@/lib/order/cart-line';
@@ -83,7 +84,10 @@ export function CashierPage() {
   const [tab, setTab] = useCounterTab();
   const { saveBill, dialog } = useSaveBill({ onKept: () => setTab('menu') });
   const { leave, question } = useLeaveAddToBill();
-  const { paid, isUnseen, closePaid } = usePaidPanel(saveBill);
+  useLayoutEffect(() => {
+    if (isAdding) noteNextScreen();
+  }, [isAdding]);
+  const { paid, closePaid } = usePaidPanel(saveBill);
   // After a payment the change comes first, and then the menu.
   const hasMenu = useDeferredValue(true, paid === null);
   const [scans, setScans] = useState<readonly ScanRequest[]>([]);
@@ -230,7 +234,6 @@ export function CashierPage() {
       <div
         data-mengetik={(layout !== 'pisah' && isTyping) || undefined}
         data-mencari={(layout !== 'pisah' && (isTyping || (isFinding && showsMenu))) || undefined}
-        inert={isUnseen}
         onPointerDownCapture={holdWhileStoring}
         onClickCapture={holdWhileStoring}
         onKeyDownCapture={holdWhileStoring}

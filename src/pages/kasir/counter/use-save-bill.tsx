@@ -4,6 +4,7 @@ import { PayLaterNameSheet } from '@/components/PayLaterNameSheet';
 import { PersonalCodeSheet } from '@/components/PersonalCodeSheet';
 import { cachedBuyerLookup, markBuyerReturning } from '@/components/use-buyer-lookup';
 import { useBillsMadeItemsOnly, useKitchenName } from '@/components/use-kitchen';
+import { noteNextScreen } from '@/components/ui/stray-clicks';
 import { showToast } from '@/components/ui/Toast';
 import { useScreenFacts } from '@/components/use-screen-facts';
 import { useIsOpen } from '@/components/use-is-open';
@@ -117,11 +118,13 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
     const codeText = code ? ` Kode pribadi ${code.nama}: ${code.kode}.` : codeNote;
     if (addMode) {
       const kabar = addedToBillText(addMode.nama, news) + codeText;
+      noteNextScreen();
       return stepBack(addMode.kembali, { kabar });
     }
     const isAtTable = orderType === 'dine_in' && tableId !== null;
     const qr = isUpdate || isAtTable ? 'tidak' : await guestQrAfterSave();
     onKept();
+    noteNextScreen();
     const kept = keptBillText(name, { ...news, plan: isAtTable ? titleOf('floorPlan', facts) : null });
     const qrNote =
       qr === 'tanpa-internet'
@@ -147,6 +150,7 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
           onCancel={close}
           onSave={(nama, hp, pusat) => {
             close();
+            noteNextScreen();
             useCartStore.getState().setCustomer({ customerName: nama, customerPhone: hp });
             void save(question.cancellation, { nama, hp, pusat });
           }}

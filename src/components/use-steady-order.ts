@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef, useState, type MouseEvent } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
 
 /** Untouched for so long, a screen may sort anew. */
 const QUIET_MS = 4000;
@@ -9,7 +9,10 @@ export const BLIND_MS = 400;
  * Moves things once nobody has touched the screen for a while. Gives what swallows the tap that was on its way then,
  * to catch the clicks on what has moved.
  */
-export function useQuietMoment(isDue: boolean, act: () => void): (event: MouseEvent) => void {
+export function useQuietMoment(
+  isDue: boolean,
+  act: () => void,
+): (event: { stopPropagation: () => void }) => void {
   const movedAt = useRef(-BLIND_MS);
   useEffect(() => {
     if (!isDue) return;
@@ -28,7 +31,7 @@ export function useQuietMoment(isDue: boolean, act: () => void): (event: MouseEv
       window.removeEventListener('pointerdown', wait, true);
     };
   }, [isDue, act]);
-  return useCallback((event: MouseEvent) => {
+  return useCallback((event) => {
     if (performance.now() - movedAt.current < BLIND_MS) event.stopPropagation();
   }, []);
 }
@@ -56,7 +59,7 @@ export function useSteadyOrder<Row>(rows: readonly Row[], keyOf: (row: Row) => s
 }
 
 /** Too short a time for anybody to read and reach for something. */
-function useIsOpening(): boolean {
+export function useIsOpening(): boolean {
   const [isOpening, setOpening] = useState(true);
   useEffect(() => {
     const timer = setTimeout(() => setOpening(false), BLIND_MS);

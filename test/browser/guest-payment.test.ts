@@ -38,8 +38,14 @@ test('guests who have paid from their phones come up on the screen: a tap settle
 
   await card.getByRole('heading', { name: /^Sari sudah bayar QRIS/ }).waitFor();
   await card.getByRole('button', { name: 'Buka bill' }).click();
+  const strip = page.getByRole('button', { name: '1 pembayaran tamu menunggu kasir' });
+  await strip.click();
+  await card.waitFor();
+  // Opened again, it still makes way for the ways of paying.
   await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
   await page.getByRole('button', { name: 'Sudah dibuat' }).click();
+  await strip.waitFor();
+  expect(await card.count()).toBe(0);
   const left = (saris!.total - 9000).toLocaleString('id-ID');
   await page.getByText(`sudah bayar QRIS Rp 9.000, sisanya Rp ${left}.`).waitFor();
   await page.getByRole('button', { name: /^Uang pas/ }).click();

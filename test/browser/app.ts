@@ -174,6 +174,18 @@ export async function arriveAt(page: Page, path: string): Promise<void> {
   await page.locator('h1').first().waitFor({ state: 'attached' });
 }
 
+/** What the app does after so many milliseconds, it does from now on when the test says so, however slow the machine. */
+export async function holdWaits(page: Page, heldMs: number): Promise<() => Promise<unknown>> {
+  await page.evaluate((held) => {
+    const { setTimeout: wait } = globalThis;
+    globalThis.setTimeout = ((act: () => void, ms = 0, ...values: unknown[]) =>
+      ms === held
+        ? addEventListener(`after-${held}`, act, { once: true })
+        : wait(act, ms, ...values)) as typeof setTimeout;
+  }, heldMs);
+  return () => page.evaluate((held) => dispatchEvent(new Event(`after-${held}`)), heldMs);
+}
+
 async function killProcesses(context: BrowserContext): Promise<void> {
   const gone = new Promise((resolve) => context.once('close', resolve));
   const session = await context.browser()!.newBrowserCDPSession();

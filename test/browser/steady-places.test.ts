@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { arriveAt, SCREENS, WITH_DATABASE } from './app';
+import { arriveAt, holdWaits, SCREENS, WITH_DATABASE } from './app';
 import { addManyDishes, openShift } from './business';
 import { openBusiness } from './for-test';
 
@@ -73,12 +73,20 @@ test('the lowest dish stays under the finger that has just added it, on a small 
   await page.getByRole('tab', { name: 'Makanan' }).waitFor();
 });
 
-test('three fifths of a phone are the menu, while promotions are announced, too', async () => {
+test('three fifths of a phone are the menu while promotions are announced, and no dish moves when that ends', async () => {
   const { page } = await openBusiness('', { screen: 'phone' });
+  const endAnnouncement = await holdWaits(page, 6000);
   await openShift(page, '100000');
-  await page.getByRole('region', { name: 'Promo Aktif' }).waitFor();
-  const menu = (await page.locator('[data-gulir]').boundingBox())!;
-  expect(menu.height / SCREENS.phone.height).toBeGreaterThanOrEqual(0.6);
+  const announcement = page.getByRole('region', { name: 'Promo Aktif' });
+  await announcement.waitFor();
+  const menu = page.locator('[data-gulir]');
+  expect((await menu.boundingBox())!.height / SCREENS.phone.height).toBeGreaterThanOrEqual(0.6);
+  await menu.evaluate((list) => (list.scrollTop = list.scrollHeight));
+  const lastDish = () => page.locator('[data-menu]').last().boundingBox();
+  const before = await lastDish();
+  await endAnnouncement();
+  await announcement.waitFor({ state: 'detached' });
+  expect(await lastDish()).toEqual(before);
 });
 
 test('a message moves no button that leads to the payment', async () => {

@@ -1,6 +1,6 @@
 import type { CDPSession, Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { arriveAt } from './app';
+import { arriveAt, holdWaits } from './app';
 import { openShift, OWNER_PIN } from './business';
 import { openBusiness, openForTest } from './for-test';
 
@@ -78,14 +78,7 @@ async function tapTwice(finger: CDPSession, button: Locator): Promise<void> {
 test('every tap on a dish is one more until its minus is in sight, which takes off', async () => {
   const { page } = await openBusiness('', { screen: 'phone' });
   await openShift(page, '100000');
-  // The minus comes into sight when the test says so, however late the machine plays the taps.
-  await page.evaluate(() => {
-    const { setTimeout: wait } = globalThis;
-    globalThis.setTimeout = ((act: () => void, ms = 0, ...values: unknown[]) =>
-      ms === 1500
-        ? addEventListener('seen', act, { once: true })
-        : wait(act, ms, ...values)) as typeof setTimeout;
-  });
+  const bringMinus = await holdWaits(page, 1500);
   const finger = await page.context().newCDPSession(page);
   const ordered = (count: number) =>
     page.getByRole('button', { name: `${count}× Es Jeruk, kurangi` }).waitFor();
@@ -107,7 +100,7 @@ test('every tap on a dish is one more until its minus is in sight, which takes o
       await ordered(count + 1);
       expect(await minus.isVisible()).toBe(false);
     }
-    await page.evaluate(() => dispatchEvent(new Event('seen')));
+    await bringMinus();
     await minus.waitFor();
     await tapAt(finger, place, start + 30);
     await ordered(2);

@@ -234,6 +234,7 @@ export function CashierPage() {
       <div
         data-mengetik={(layout !== 'pisah' && isTyping) || undefined}
         data-mencari={(layout !== 'pisah' && (isTyping || (isFinding && showsMenu))) || undefined}
+        data-promo={promoStrip ? '' : undefined}
         onPointerDownCapture={holdWhileStoring}
         onClickCapture={holdWhileStoring}
         onKeyDownCapture={holdWhileStoring}

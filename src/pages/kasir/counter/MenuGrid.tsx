@@ -144,7 +144,8 @@ export const MenuGrid = memo(function MenuGrid({
       <div
         data-gulir
         ref={quickTaps}
-        className="min-h-0 flex-1 overflow-y-auto overscroll-contain px-3 pt-1 pb-4 tegak:px-4"
+        // The strip of promotions takes as much below it: when that goes, the last dishes stay where they were.
+        className="min-h-0 flex-1 overflow-y-auto overscroll-contain px-3 pt-1 pb-14 group-data-promo/kasir:pb-4 tegak:px-4"
       >
         {above}
         {/* Taps wait for the right prices. */}

@@ -52,7 +52,7 @@ function PromotionStrip({ promotions }: { promotions: readonly Promotion[] }) {
   return (
     <section
       aria-label="Promo Aktif"
-      className="flex shrink-0 items-center gap-3 border-t border-garis bg-kertas px-3 py-1.5 tegak:px-4 tegak:py-2 group-data-mengetik/kasir:hidden"
+      className="flex h-10 shrink-0 items-center gap-3 border-t border-garis bg-kertas px-3 tegak:px-4 group-data-mengetik/kasir:hidden"
     >
       <h2 className="shrink-0 text-label font-tebal">Promo Aktif</h2>
       <ul className="tanpa-gulir flex gap-2 overflow-x-auto">

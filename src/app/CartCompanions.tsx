@@ -1,9 +1,14 @@
 import { useEffect, useRef } from 'react';
-import { useLocation } from 'react-router';
+import { useLocation, useNavigate } from 'react-router';
+import { Button } from '@/components/ui/Button';
+import { ModalDialog } from '@/components/ui/ModalDialog';
 import { showToast } from '@/components/ui/Toast';
 import { formatRupiah } from '@/lib/money/money';
+import { useAuthStore } from '@/stores/auth.store';
 import { leaveCart } from '@/stores/cart-leave';
 import { isPosPath, useCartStore } from '@/stores/cart.store';
+import { keepDrafts } from '@/stores/drafts.store';
+import { keepSale, takeBackSale, useLostMoney } from '@/stores/kept-sale';
 import { OutletResetNoticeHost } from './OutletResetNoticeHost';
 
 const PRICE_NEWS_MS = 8000;
@@ -12,7 +17,14 @@ const PRICE_NEWS_MS = 8000;
 export default function CartCompanions() {
   useCartLeave();
   usePriceNews();
-  return <OutletResetNoticeHost />;
+  useKeptSale();
+  useEffect(keepDrafts, []);
+  return (
+    <>
+      <OutletResetNoticeHost />
+      <LostMoneyNotice />
+    </>
+  );
 }
 
 /** A saved bill in the cart doesn't follow the cashier to other screens, to come back as a stale copy. */
@@ -24,6 +36,42 @@ function useCartLeave(): void {
     current.current = pathname;
     if (isPosPath(previous) && !isPosPath(pathname)) leaveCart();
   }, [pathname]);
+}
+
+/** Afterwards the sale is in the cart. */
+let isTakenBack = false;
+
+/** A sale outlives its page, and its cashier goes on where they were. */
+function useKeptSale(): void {
+  const isLocked = useAuthStore((state) => state.isLocked);
+  const navigate = useNavigate();
+  useEffect(() => {
+    if (isLocked || isTakenBack) return;
+    isTakenBack = true;
+    takeBackSale()
+      .then((path) => path && isPosPath(path) && navigate(path))
+      .catch((error: unknown) => console.warn('[keranjang] tidak bisa dilanjutkan', error))
+      .finally(() => keepSale());
+  }, [isLocked, navigate]);
+}
+
+/** Whoever comes after them must know what guests have paid. */
+function LostMoneyNotice() {
+  const { news } = useLostMoney();
+  const isLocked = useAuthStore((state) => state.isLocked);
+  if (!news || isLocked) return null;
+  return (
+    <ModalDialog
+      aboveSheets
+      title="Pembayaran yang belum tersimpan"
+      message={`${news} Aplikasi tertutup sebelum penjualannya tersimpan. Periksa uangnya, lalu catat lagi penjualannya atau kembalikan uangnya.`}
+      footer={
+        <Button kind="aksi" onClick={() => useLostMoney.setState({ news: '' })}>
+          Mengerti
+        </Button>
+      }
+    />
+  );
 }
 
 /** A dish that isn't saved yet costs what it costs now, which the guest may have heard otherwise. */

@@ -16,6 +16,11 @@ export function onResume(listener: () => void): Stop {
   });
 }
 
+/** The page comes to the front or leaves it. Nothing else tells that the system may throw it away. */
+export function onShownOrHidden(listener: () => void): Stop {
+  return listen(document, 'visibilitychange', listener);
+}
+
 export interface BackButton {
   /** A desktop browser has a back button of its own, which the app leaves alone. */
   tersedia: boolean;

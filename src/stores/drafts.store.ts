@@ -1,7 +1,8 @@
 import { useCallback } from 'react';
 import { create } from 'zustand';
 import { parseObject } from '@/lib/parse-object';
-import { todayWib } from '@/lib/time';
+import { todayWib, wibDate } from '@/lib/time';
+import { onShownOrHidden } from '@/platform/lifecycle';
 import { useAuthStore } from './auth.store';
 
 interface Kept {
@@ -15,6 +16,7 @@ interface Kept {
 type Drafts = Readonly<Record<string, Kept | undefined>>;
 
 const STORAGE_KEY = 'sorvena-isian';
+const DAY_MS = 86_400_000;
 
 const useDrafts = create<{ drafts: Drafts }>()(() => ({ drafts: storedDrafts() }));
 
@@ -63,19 +65,33 @@ export function useFormDraft<Form extends object>(name: string, now: Form) {
   };
 }
 
+/** The system may throw the page away behind another app: until it is back they all last, but for photos. */
+export function keepDrafts(): () => void {
+  return onShownOrHidden(() => storeDrafts(useDrafts.getState().drafts));
+}
+
 function storedDrafts(): Drafts {
   try {
-    return (parseObject(localStorage.getItem(STORAGE_KEY)) ?? {}) as Drafts;
+    const stored = (parseObject(localStorage.getItem(STORAGE_KEY)) ?? {}) as Drafts;
+    const yesterday = wibDate(new Date(Date.now() - DAY_MS));
+    return Object.fromEntries(
+      Object.entries(stored).filter(([, kept]) => kept && (kept.isLasting || kept.day >= yesterday)),
+    );
   } catch {
     return {};
   }
 }
 
 function storeDrafts(drafts: Drafts): void {
-  const lasting = Object.entries(drafts).filter(([, kept]) => kept?.isLasting);
+  const lasting = Object.entries(drafts).filter(([, kept]) => kept?.isLasting || document.hidden);
   try {
-    localStorage.setItem(STORAGE_KEY, JSON.stringify(Object.fromEntries(lasting)));
+    localStorage.setItem(STORAGE_KEY, JSON.stringify(Object.fromEntries(lasting), withoutPhotos));
   } catch {
     // Without room they last as long as the app is open.
   }
+}
+
+function withoutPhotos(name: string, value: unknown): unknown {
+  if (name === 'photos') return undefined;
+  return value instanceof Blob ? null : value;
 }

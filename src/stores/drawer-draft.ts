@@ -1,6 +1,6 @@
-import { create } from 'zustand';
 import { sumDenominations } from '@/services/cash/denominations';
 import type { Denominations } from '@/services/cash/drawer-count';
+import { useDraft } from './drafts.store';
 
 export interface DrawerDraft {
   mode: 'manual' | 'denom';
@@ -12,11 +12,9 @@ export interface DrawerDraft {
 const EMPTY: DrawerDraft = { mode: 'manual', amount: '', pieces: {} };
 
 /** A drawer half counted stays counted when the cashier has to serve somebody in between. */
-const useDrawerDrafts = create<Record<string, DrawerDraft>>()(() => ({}));
-
 export function useDrawerDraft(shiftId: string): [DrawerDraft, (changes: Partial<DrawerDraft>) => void] {
-  const draft = useDrawerDrafts((drafts) => drafts[shiftId]) ?? EMPTY;
-  return [draft, (changes) => useDrawerDrafts.setState({ [shiftId]: { ...draft, ...changes } })];
+  const [draft = EMPTY, setDraft] = useDraft<DrawerDraft>(`laci ${shiftId}`);
+  return [draft, (changes) => setDraft((before = EMPTY) => ({ ...before, ...changes }))];
 }
 
 /** What lies in the drawer so far, null before anything is typed. Where pieces are counted, nothing else counts. */

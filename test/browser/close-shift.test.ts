@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { arriveAt, WITH_DATABASE } from './app';
-import { addFirstItem, openShift } from './business';
+import { addFirstItem, openShift, OWNER_PIN, tapPin } from './business';
 import { openBusiness } from './for-test';
 
 test('a drawer is counted without a hint of what should be in it, then closed over the difference', async () => {
@@ -34,6 +34,10 @@ test('a drawer is counted without a hint of what should be in it, then closed ov
   await page.evaluate(() => (location.hash = '/pos'));
   await addFirstItem(page);
   await page.evaluate(() => (location.hash = '/shift/close'));
+  await expect.poll(() => page.getByLabel('Jumlah lembar/koin 100000').inputValue()).toBe('2');
+  // So does whoever looks into another app, behind which the system throws this one away.
+  await page.reload();
+  await tapPin(page, OWNER_PIN);
   await expect.poll(() => page.getByLabel('Jumlah lembar/koin 100000').inputValue()).toBe('2');
   expect(await page.content()).not.toMatch(/231\.?500|31\.?500/);
 

@@ -59,10 +59,11 @@ test('a scanner finds its products wherever the last touch was, also while optio
   await page.reload();
   await tapPin(page, OWNER_PIN);
   await menuReady(page);
+  await expect.poll(bill).toEqual(['1× Pisang Goreng', '3× Es Jeruk', '2× Kentang Goreng']);
   await page.locator('[data-menu]', { hasText: 'Pisang Goreng' }).click();
   await scan('8991002');
   await page.locator('[data-menu]', { hasText: 'Es Jeruk' }).click();
-  await expect.poll(bill).toEqual(['1× Pisang Goreng', '1× Es Jeruk']);
+  await expect.poll(bill).toEqual(['2× Pisang Goreng', '4× Es Jeruk', '2× Kentang Goreng']);
 });
 
 test('a keyboard opens the shift, gives a discount and is told the change, and what is typed outlives a look elsewhere', async () => {

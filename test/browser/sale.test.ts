@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
-import { addFirstItem, openShift, payLater } from './business';
+import { addFirstItem, openShift, OWNER_PIN, payLater, tapPin } from './business';
 import { openBusiness } from './for-test';
 
 let page: Page;
@@ -45,7 +45,8 @@ test('a bill is kept for later under a name, and the next guest finds the whole 
   expect(await page.getByLabel('Cari menu').inputValue()).toBe('');
 });
 
-test('a bill that is paid in two ways shows its change until the next sale', async () => {
+test('a bill is paid in two ways, also where the app starts anew in between, and shows its change until the next sale', async () => {
+  const address = page.url().replace(/#.*/, '');
   await page.getByLabel('Mode order').selectOption('takeaway');
   await page.locator('[data-menu]', { hasText: 'Roti Bakar' }).click();
   await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
@@ -53,10 +54,16 @@ test('a bill that is paid in two ways shows its change until the next sale', asy
   await page.getByText('Bayar campuran…').click();
   const mixed = page.locator('[data-uji="bayar-campuran"]');
   await mixed.getByLabel('Berapa yang dibayar dengan cara ini?').fill('10000');
-  for (const name of ['Terima tunai', 'Terima tunai dan lunas']) {
-    await mixed.getByRole('button', { name: 'Tunai' }).click();
-    await mixed.getByRole('button', { name }).click();
-  }
+  await mixed.getByRole('button', { name: 'Tunai' }).click();
+  await mixed.getByRole('button', { name: 'Terima tunai' }).click();
+  await mixed.getByText('Sudah dibayar').waitFor();
+  // The cashier looks into another app, behind which the system throws this one away.
+  await page.goto('about:blank');
+  await page.goto(address);
+  await tapPin(page, OWNER_PIN);
+  await mixed.getByText('Sudah dibayar').waitFor();
+  await mixed.getByRole('button', { name: 'Tunai' }).click();
+  await mixed.getByRole('button', { name: 'Terima tunai dan lunas' }).click();
   const paid = page.locator('[data-uji="lunas"]');
   await paid.waitFor();
   const isGone = paid.waitFor({ state: 'detached', timeout: 1500 }).then(() => true);

@@ -135,7 +135,7 @@ function OpenStep({ flow }: { flow: CheckoutFlow }) {
         way.kind !== 'cash' &&
         way.kind !== 'saldo' && (
           <PaymentConfirmSheet
-            isAside={isAsking}
+            isAside={isAsking || !flow.isReady}
             method={way.kind}
             amount={toPay}
             tip={money.tip_amount}

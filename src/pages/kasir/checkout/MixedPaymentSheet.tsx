@@ -15,6 +15,7 @@ import { AmountAtFoot } from './AmountAtFoot';
 import { QuickAmounts } from './CashEntry';
 import { PaymentConfirmSheet } from './PaymentConfirmSheet';
 import type { PartWithProof } from '@/services/payment/process-payment';
+import { useKeptStep } from '@/stores/payment-steps';
 
 /** One bill paid in parts: each with its own way to pay, until nothing is left. */
 export function MixedPaymentSheet({
@@ -44,17 +45,20 @@ export function MixedPaymentSheet({
   onCancel: () => void;
   onPaid: (parts: readonly PartWithProof[]) => void;
 }) {
-  const [parts, setParts] = useState<readonly PartWithProof[]>([]);
-  const [typed, setTyped] = useState<string | null>(null);
+  const [parts, setParts] = useKeptStep<readonly PartWithProof[]>('parts', []);
+  const [typed, setTyped] = useKeptStep<string | null>('amount of the next part', null);
   const [received, setReceived] = useState<string | null>(null);
-  const [proving, setProving] = useState<Exclude<SplitPartKind, 'cash'> | null>(null);
+  const [proving, setProving] = useKeptStep<Exclude<SplitPartKind, 'cash'> | null>(
+    'way of the next part',
+    null,
+  );
   const [warning, setWarning] = useState('');
   /** Where the cashier wants to go, with money of the guests in hand. */
   const [leave, setLeave] = useState<{ go: () => void } | null>(null);
   const hasTaken = parts.length > 0;
   useEffect(() => (hasTaken ? askBeforeLeaving((go) => setLeave({ go })) : undefined), [hasTaken]);
   /** Of an equal split, as it was agreed with the first guest. */
-  const [shares, setShares] = useState<readonly number[]>([]);
+  const [shares, setShares] = useKeptStep<readonly number[]>('equal shares', []);
   const left = splitRemaining(bill, parts);
   const isFromPhone =
     typed === null && byPhone > 0 && byPhone <= left && parts.every(({ metode }) => metode !== 'qris');

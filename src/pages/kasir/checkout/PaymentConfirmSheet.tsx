@@ -9,6 +9,7 @@ import { usePhotoCamera } from '@/components/use-photo-camera';
 import { formatRupiah } from '@/lib/money/money';
 import { shrinkProofPhoto } from '@/services/payment/payment-proof';
 import { useAppStore } from '@/stores/app.store';
+import { useKeptStep } from '@/stores/payment-steps';
 import { QrisView } from './QrisView';
 import { MoneyRow } from '@/pages/kasir/Money';
 import type { PaymentKind } from '@/lib/money/payment-methods';
@@ -55,10 +56,10 @@ export function PaymentConfirmSheet({
   onCancel: () => void;
   onConfirm: (proof: Blob | null) => void;
 }) {
-  const [proof, setProof] = useState<Blob | null>(null);
-  // The guest may have paid it already when a sync brings another price or tax.
-  const [asked] = useState(amount);
   const needsProof = method !== 'credit';
+  const [proof, setProof] = useKeptStep<Blob | null>('proof', null);
+  // The guest may have paid it already when a sync brings another price or tax.
+  const [asked] = useKeptStep('asked', needsProof ? amount : 0);
   const { takePhoto, camera } = usePhotoCamera();
   const { act, busy: isProcessing } = useAct();
   const attachPhoto = () =>

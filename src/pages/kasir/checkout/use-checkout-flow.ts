@@ -13,6 +13,7 @@ import type { GuestMoney } from '@/services/payment/guest-money';
 import { UNTOLD_MS, useCartStoring, whileStoringCart } from '@/stores/cart-storing';
 import { useCartStore } from '@/stores/cart.store';
 import { settleBillInCart } from '@/stores/guest-payments';
+import { useKeptStep } from '@/stores/payment-steps';
 import { differsFromSavedBill } from '@/stores/unsaved-changes';
 import { balanceBlock } from './balance-block';
 import type { Charge } from './charged-twice';
@@ -57,7 +58,7 @@ export function useCheckoutFlow() {
   const orderId = useCartStore((cart) => cart.currentOrderId);
   const savedBill = useCartStore((cart) => cart.savedBill);
   const isPartnered = useCartStore((cart) => cart.deliveryPartnerId !== null);
-  const [step, setStep] = useState<CheckoutStep | null>(null);
+  const [step, setStep] = useKeptStep<CheckoutStep | null>('open step', null, whileGuestPays);
   const [isPaid, setPaid] = useState(false);
   /** Loaded anew, a bill has to pass again: it may hold more then. */
   const [passedBill, setPassedBill] = useState<object | null>(null);
@@ -232,6 +233,11 @@ export function useCheckoutFlow() {
       else setStep((now) => (now === step ? { ...step, agreed: null } : now));
     },
   };
+}
+
+/** Of a payment that goes on after a start of the app, everything is asked once more. */
+function whileGuestPays(step: CheckoutStep | null): CheckoutStep | null {
+  return step?.is === 'konfirmasi' || step?.is === 'campuran' ? { ...step, agreed: null } : null;
 }
 
 function shownAmounts(

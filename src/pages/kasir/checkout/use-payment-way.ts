@@ -1,8 +1,8 @@
 import { useQuery } from '@tanstack/react-query';
-import { useState } from 'react';
 import { partnerPaymentMethod } from '@/lib/menu/price-levels';
 import { activePaymentMethodsQuery } from '@/services/menu/master-data.service';
 import { useAppStore } from '@/stores/app.store';
+import { useKeptStep } from '@/stores/payment-steps';
 import { useEnabledMethods } from './payment-methods';
 import type { PaymentKind } from '@/lib/money/payment-methods';
 import { useSalePartner } from './use-sale-partner';
@@ -23,7 +23,7 @@ export function usePaymentWay() {
   const methods = useEnabledMethods();
   const { data = [] } = useQuery(activePaymentMethodsQuery(outletId));
   const { partner } = useSalePartner();
-  const [chosen, setChosen] = useState<Way | null>(null);
+  const [chosen, setChosen] = useKeptStep<Way | null>('way', null);
   const isEnabled = (kind: string) => methods.some((method) => method.kind === kind);
   const named = data.filter(({ settlement_type }) => isEnabled(settlement_type));
   const required = partnerPaymentMethod(partner, named);

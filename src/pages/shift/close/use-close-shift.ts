@@ -99,12 +99,15 @@ export function useCloseShift(shift: ShiftRow, onClosing: (on: boolean) => void)
   const phase = `${shift.id}:${recount?.begunAt ?? ''}`;
   const isCounting = stored.isSuccess && !isCounted;
   const isRecount = recount !== null;
+  const isBegun = typed !== null && !isRecount;
   useEffect(() => {
     if (!isCounting || openedFor.has(phase)) return;
     openedFor.add(phase);
+    // The app was started anew amid the count.
+    if (isBegun) return;
     const keterangan = isRecount ? 'Hitung ulang' : null;
     void openDrawerOnCashEvent({ sebab: 'tutup_shift', userId, outletId, shiftId: shift.id, keterangan });
-  }, [isCounting, isRecount, phase, userId, outletId, shift.id]);
+  }, [isCounting, isRecount, isBegun, phase, userId, outletId, shift.id]);
 
   const saving = useSave(
     () =>

@@ -1,0 +1,122 @@
+import { create } from 'zustand';
+import { formatQtyTimesSign } from '@/lib/money/quantity';
+import { parseObject } from '@/lib/parse-object';
+import { formatDateTime, nowIso, todayWib } from '@/lib/time';
+import { onShownOrHidden } from '@/platform/lifecycle';
+import { getOpenShiftOfUser } from '@/services/cash/shift.service';
+import { isStillToStore } from '@/services/order/ground/order-row';
+import { useActiveShiftStore } from './active-shift.store';
+import { useAppStore } from './app.store';
+import { useAuthStore } from './auth.store';
+import { useCartStore, type Cart } from './cart.store';
+import { forgetPhotos, photosApart, withPhotos } from './kept-photos';
+import { goOnWith, moneyInHand, stepsOf } from './payment-steps';
+
+const STORAGE_KEY = 'sorvena-keranjang';
+
+interface KeptSale {
+  userId: string;
+  outletId: string;
+  /** The shift in which it was begun; the day where nobody opens one. */
+  period: string;
+  /** The screen: an installed app begins at its first one. */
+  path: string;
+  cart: Omit<Cart, 'declinedFreePromos'> & { declinedFreePromos: string[] };
+  steps: Record<string, unknown>;
+  /** What others have to know of it. */
+  money: string;
+}
+
+/** Money for sales with which nobody can go on, until somebody has read of it. */
+export const useLostMoney = create<{ news: string }>()(() => ({ news: '' }));
+
+/**
+ * On a cheap tablet the system throws the page away while another app is in front, such as the bank's. So the sale in
+ * hand is written down as the page is left, and forgotten when it is back. Returns the way to stop.
+ */
+export function keepSale(): () => void {
+  keep();
+  const stops = [
+    onShownOrHidden(keep),
+    useLostMoney.subscribe(keep),
+    useCartStore.subscribe(({ saleId }, before) => {
+      if (saleId !== before.saleId) forgetPhotos();
+      // What is stored behind another app is no longer in hand.
+      if (document.hidden) keep();
+    }),
+  ];
+  return () => stops.forEach((stop) => stop());
+}
+
+/**
+ * After a start, whoever had a sale in hand goes on with it behind their PIN. Tells on which screen they were, null where
+ * there is nothing to go on with.
+ */
+export async function takeBackSale(): Promise<string | null> {
+  const { sale, unread } = await readKept();
+  useLostMoney.setState({ news: unread });
+  if (!sale) return null;
+  const { cart, steps, money, path } = sale;
+  const isToStore = await isStillToStore(cart.saleId, cart.currentOrderId);
+  if (isToStore && (await mayGoOn(sale))) {
+    goOnWith(steps);
+    useCartStore.setState({ ...cart, declinedFreePromos: new Set(cart.declinedFreePromos) });
+    useCartStore.getState().reprice();
+    return path;
+  }
+  // A new sale that needn't be stored any more has been.
+  const isLost = isToStore || cart.currentOrderId !== null;
+  if (isLost) useLostMoney.setState({ news: [unread, money].filter(Boolean).join(' ') });
+  return null;
+}
+
+async function readKept(): Promise<{ sale: KeptSale | null; unread: string }> {
+  const text = localStorage.getItem(STORAGE_KEY);
+  const kept = await withPhotos(parseObject(text) ? text! : '{}');
+  return { sale: null, unread: '', ...(kept as object) };
+}
+
+/** Only the same person in the same shift, who hasn't begun another sale meanwhile. */
+async function mayGoOn({ userId, outletId, period, cart }: KeptSale): Promise<boolean> {
+  if (userId !== useAuthStore.getState().currentUser?.id) return false;
+  if (outletId !== useAppStore.getState().outlet?.id) return false;
+  if (period !== periodOf(await getOpenShiftOfUser(userId, outletId))) return false;
+  const now = useCartStore.getState();
+  // Another version of the app may have kept it in another form.
+  const isKnown = Object.entries(now).every(([name, value]) => typeof value === 'function' || name in cart);
+  return isKnown && now.items.length === 0;
+}
+
+function keep(): void {
+  const sale = document.hidden ? saleInHand() : null;
+  const unread = useLostMoney.getState().news;
+  try {
+    if (!sale && !unread) localStorage.removeItem(STORAGE_KEY);
+    else localStorage.setItem(STORAGE_KEY, JSON.stringify({ sale, unread }, photosApart));
+  } catch (error) {
+    console.warn('[keranjang] tidak tersimpan', error);
+  }
+}
+
+function saleInHand(): KeptSale | null {
+  const user = useAuthStore.getState().currentUser;
+  const { outlet } = useAppStore.getState();
+  const cart = useCartStore.getState();
+  if (!user || !outlet || (cart.items.length === 0 && !cart.isResumed)) return null;
+  const money = moneyInHand(cart.saleId);
+  const dishes = cart.items.map(
+    ({ quantity, satuan, name }) => `${formatQtyTimesSign(quantity, satuan)} ${name}`,
+  );
+  const what = [cart.customerName, dishes.join(', ')].filter(Boolean).join(': ');
+  return {
+    userId: user.id,
+    outletId: outlet.id,
+    period: periodOf(useActiveShiftStore.getState().activeShift),
+    path: location.hash.replace(/^#|\?.*/g, ''),
+    cart: { ...cart, declinedFreePromos: [...cart.declinedFreePromos] },
+    steps: stepsOf(cart.saleId),
+    money: money && `${user.name}, ${formatDateTime(nowIso())}: ${money} untuk ${what}.`,
+  };
+}
+
+const periodOf = (shift: { id: string } | null) => shift?.id ?? todayWib();

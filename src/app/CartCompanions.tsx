@@ -10,6 +10,7 @@ import { isPosPath, useCartStore } from '@/stores/cart.store';
 import { keepDrafts } from '@/stores/drafts.store';
 import { keepSale, takeBackSale, useLostMoney } from '@/stores/kept-sale';
 import { OutletResetNoticeHost } from './OutletResetNoticeHost';
+import { PrinterTrial } from './PrinterTrial';
 
 const PRICE_NEWS_MS = 8000;
 
@@ -23,6 +24,7 @@ export default function CartCompanions() {
     <>
       <OutletResetNoticeHost />
       <LostMoneyNotice />
+      <PrinterTrial />
     </>
   );
 }

@@ -1,7 +1,8 @@
 import { useQuery } from '@tanstack/react-query';
-import { recallPrinter } from '@/printing/forgotten-printers';
+import { PRINTER_WORK } from '@/lib/printer-roles';
 import { forgottenPrintersQuery } from '@/services/printing/printer.queries';
 import { useKitchenPrintStore } from '@/stores/kitchen-print.store';
+import { recallPrinter } from '@/stores/recall-printer';
 import { NoticeButton } from './ui/NoticeButton';
 import { showToast } from './ui/Toast';
 import { useTask } from './use-task';
@@ -22,7 +23,8 @@ export function ForgottenPrinters({ isBeside }: { isBeside: boolean }) {
         count={isBeside ? forgotten.length : undefined}
         onClick={() => run()}
       >
-        Browser melupakan printer {printer.device_name}
+        Browser melupakan printer {printer.device_name} (
+        {printer.roles.map((role) => PRINTER_WORK[role]).join(', ')})
       </NoticeButton>
     )
   );

@@ -1,9 +1,9 @@
 import { useQuery } from '@tanstack/react-query';
 import { Inbox } from 'lucide-react';
-import { recallPrinter } from '@/printing/forgotten-printers';
 import { drawerConnectedQuery } from '@/services/cash/drawer.queries';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
+import { recallPrinter } from '@/stores/recall-printer';
 import { Button } from './ui/Button';
 import { IconButton } from './ui/IconButton';
 import { ListRow } from './ui/ListRow';

@@ -1,6 +1,14 @@
 /** What a tablet may have one printer each for. */
 export type PrinterRole = 'kasir' | 'dapur' | 'bar' | 'label';
 
+/** What people call its paper, where a printer is told from another. */
+export const PRINTER_WORK = {
+  kasir: 'struk',
+  dapur: 'dapur',
+  bar: 'bar',
+  label: 'label',
+} satisfies Record<PrinterRole, string>;
+
 /** Where the kitchen's paper goes, in the order in which it is printed and named. */
 export const KITCHEN_STATIONS = ['dapur', 'bar'] as const;
 export type KitchenStation = (typeof KITCHEN_STATIONS)[number];

@@ -10,6 +10,8 @@ const OUT_OF_REACH =
   'Printer tidak terjangkau. Pastikan printer menyala, dekat, dan tidak dipakai perangkat lain, lalu coba lagi.';
 const NEEDS_TAP = 'Daftar printer belum terbuka. Ketuk tombolnya sekali lagi.';
 const SERIAL_PORT_ID = 'BROWSER';
+/** Whoever prints waits for no printer longer than that. */
+const HEARING_MS = 10_000;
 /** Over Bluetooth it means nothing, but the browser asks for one. */
 const BAUD_RATE = 9600;
 
@@ -25,9 +27,11 @@ interface WebService {
   getCharacteristics: () => Promise<WebCharacteristic[]>;
 }
 
-interface WebDevice {
+interface WebDevice extends EventTarget {
   id: string;
   name?: string;
+  /** Only in browsers that list devices. */
+  watchAdvertisements?: (options: { signal: AbortSignal }) => Promise<void>;
   gatt: {
     connected: boolean;
     connect: () => Promise<unknown>;
@@ -39,6 +43,8 @@ interface WebDevice {
 interface WebBluetooth {
   getAvailability: () => Promise<boolean>;
   requestDevice: (options: object) => Promise<WebDevice>;
+  /** What people have chosen here before. Most browsers forget it with each page. */
+  getDevices?: () => Promise<WebDevice[]>;
 }
 
 interface WebPort {
@@ -68,18 +74,27 @@ const le: BluetoothLe = {
     chosen.set(device.id, device);
     onHeard({ id: device.id, name: device.name ?? null, rssi: null, uuids: [] });
   },
-  isKnown: (id) => chosen.has(id),
+  async isKnown(id) {
+    await recallListed();
+    return chosen.has(id);
+  },
   async chooseAgain({ id, name }, service) {
     const device = await askForDevice(service, name);
-    // After a restart the browser may call it otherwise; here it stays what it was.
-    if (device) chosen.set(id, device);
-    return device !== undefined;
+    if (!device) return null;
+    // After a restart the browser may call it otherwise.
+    chosen.set(id, device).set(device.id, device);
+    return device.id;
   },
+  forget: (id) => void chosen.delete(id),
   async connect(id) {
-    const { gatt } = deviceOf(id);
-    if (gatt.connected) return;
+    await recallListed();
+    const device = deviceOf(id);
+    if (device.gatt.connected) return;
     characteristics.delete(id);
-    await gatt.connect().catch(inPlainWords);
+    await device.gatt
+      .connect()
+      .catch((error: unknown) => connectOnceHeard(device, error))
+      .catch(inPlainWords);
   },
   async disconnect(id) {
     chosen.get(id)?.gatt.disconnect();
@@ -163,6 +178,28 @@ async function askForDevice(service: string, name?: string | null): Promise<WebD
     if (!(await web.bluetooth.getAvailability())) throw new Error(SWITCHED_OFF, { cause: error });
     return unlessClosed(error);
   }
+}
+
+let listed: Promise<void> | undefined;
+
+function recallListed(): Promise<void> {
+  listed ??= (async () => {
+    const devices = (await web?.bluetooth?.getDevices?.().catch(() => [])) ?? [];
+    for (const device of devices) chosen.set(device.id, chosen.get(device.id) ?? device);
+  })();
+  return listed;
+}
+
+/** A browser that was started anew lists devices that it can't connect before it has heard them. */
+async function connectOnceHeard(device: WebDevice, error: unknown): Promise<void> {
+  if (!device.watchAdvertisements) throw error;
+  const signal = AbortSignal.timeout(HEARING_MS);
+  const heard = new Promise((resolve) => {
+    device.addEventListener('advertisementreceived', resolve, { once: true, signal });
+  });
+  await device.watchAdvertisements({ signal });
+  await heard;
+  await device.gatt.connect();
 }
 
 function deviceOf(id: string): WebDevice {

@@ -25,9 +25,14 @@ export interface BluetoothLe {
   /** Reports each device as often as it is heard. Of a device's services only the given one may be used later. */
   scan: (service: string, durationMs: number, onHeard: (device: LeDevice) => void) => Promise<void>;
   /** Whether the device can be connected without a person's help. */
-  isKnown: (id: string) => boolean;
-  /** Lets a person show again what was chosen before, false when nothing was; null where devices stay known. */
-  chooseAgain: ((device: Pick<LeDevice, 'id' | 'name'>, service: string) => Promise<boolean>) | null;
+  isKnown: (id: string) => Promise<boolean>;
+  /**
+   * Lets a person show again what was chosen before. Gives the id that it has by now, null when nothing was chosen;
+   * both ids are known then. Null where devices stay known.
+   */
+  chooseAgain: ((device: Pick<LeDevice, 'id' | 'name'>, service: string) => Promise<string | null>) | null;
+  /** Takes that back: it was another device. */
+  forget: (id: string) => void;
   /** Does nothing when the device is connected already. */
   connect: (id: string) => Promise<void>;
   disconnect: (id: string) => Promise<void>;

@@ -1,45 +1,73 @@
-import { query, run } from '@/db/database';
-import { marks } from '@/db/statements';
+import { getFirst, query, run } from '@/db/database';
+import { groupBy } from '@/lib/group-by';
 import type { PrinterRole } from '@/lib/printer-roles';
 import { nowIso } from '@/lib/time';
 import { bluetooth } from '@/platform/bluetooth';
 import type { PrinterConfig } from './printer-configs';
 import { BLE_PRINTER_SERVICE_UUID, isSppDeviceId } from './printer-device';
 
-type ForgottenPrinter = Pick<PrinterConfig, 'device_id' | 'device_name'>;
+export interface ForgottenPrinter extends Pick<PrinterConfig, 'device_id' | 'device_name'> {
+  /** All that it prints. */
+  roles: PrinterRole[];
+  /** The browser's list shows another one by the same name. */
+  hasNamesake: boolean;
+}
 
 const ROLES: readonly PrinterRole[] = ['kasir', 'dapur', 'bar', 'label'];
 
-/** A browser forgets printers with each page that it loads: those that a person has to show it again. */
+/** Most browsers forget printers with each page that they load: those that a person has to show them again. */
 export async function listForgottenPrinters(
   roles: readonly PrinterRole[] = ROLES,
 ): Promise<ForgottenPrinter[]> {
   const { inBrowser, le, classic } = bluetooth;
   if (!inBrowser) return [];
-  const printers = await query<ForgottenPrinter>(
-    `SELECT device_id, MAX(device_name) AS device_name FROM printer_configs WHERE type IN (${marks(roles)})
-     GROUP BY device_id ORDER BY MIN(type <> 'kasir'), device_id`,
-    roles,
+  const configs = await query<PrinterConfig>(
+    "SELECT * FROM printer_configs ORDER BY type <> 'kasir', device_id",
   );
   const hasPort = !classic.tersedia || (await classic.paired()).length > 0;
-  return printers.filter(({ device_id: id }) =>
-    isSppDeviceId(id) ? !hasPort : le.tersedia && !le.isKnown(id),
-  );
+  const forgotten: ForgottenPrinter[] = [];
+  for (const [id, own] of groupBy(configs, ({ device_id }) => device_id)) {
+    const isSpp = isSppDeviceId(id);
+    if (!own.some(({ type }) => roles.includes(type))) continue;
+    if (isSpp ? hasPort : !le.tersedia || (await le.isKnown(id))) continue;
+    const { device_name: name } = own[0]!;
+    const isNamesake = (other: PrinterConfig) => other.device_id !== id && other.device_name === name;
+    forgotten.push({
+      device_id: id,
+      device_name: name,
+      roles: ROLES.filter((role) => own.some(({ type }) => type === role)),
+      hasNamesake: !isSpp && configs.some(isNamesake),
+    });
+  }
+  return forgotten;
+}
+
+/** Opens the browser's list, which it does once a tap. Gives the id that the printer has by now, if one was chosen. */
+export async function choosePrinterAgain({
+  device_id: id,
+  device_name: name,
+}: ForgottenPrinter): Promise<string | null> {
+  const { le, classic } = bluetooth;
+  if (isSppDeviceId(id)) return (await classic.choose?.()) ? id : null;
+  const device = { id, name: name === id ? null : name };
+  return (await le.chooseAgain?.(device, BLE_PRINTER_SERVICE_UUID)) ?? null;
 }
 
 /**
- * Opens the browser's list for the first of them, which it does once a tap; false where nothing was chosen. It then
- * counts as the printer that is set up already.
+ * It counts as the printer that is set up already. By the id that it has now, a browser that lists its devices finds
+ * it without anybody's help; where another role has that one already, somebody has mistaken it for this one.
  */
-export async function recallPrinter(roles?: readonly PrinterRole[]): Promise<boolean> {
-  const [printer] = await listForgottenPrinters(roles);
-  if (!printer) return false;
-  const { device_id: id, device_name: name } = printer;
-  const { le, classic } = bluetooth;
-  const isChosen = isSppDeviceId(id)
-    ? await classic.choose?.()
-    : await le.chooseAgain?.({ id, name: name === id ? null : name }, BLE_PRINTER_SERVICE_UUID);
+export async function keepPrinter({ device_id: id }: ForgottenPrinter, newId: string): Promise<void> {
+  const isTaken = await getFirst('SELECT type FROM printer_configs WHERE device_id = ?', [newId]);
   // Whoever shows what is forgotten reads it anew.
-  if (isChosen) await run('UPDATE printer_configs SET updated_at = ? WHERE device_id = ?', [nowIso(), id]);
-  return isChosen ?? false;
+  await run('UPDATE printer_configs SET device_id = ?, updated_at = ? WHERE device_id = ?', [
+    isTaken ? id : newId,
+    nowIso(),
+    id,
+  ]);
+}
+
+/** Another one was chosen. */
+export function forgetPrinter({ device_id: id }: ForgottenPrinter): void {
+  bluetooth.le.forget(id);
 }

@@ -55,7 +55,7 @@ async function print(
   { ulang, actorId, diminta }: Omit<ReceiptPrintOptions, 'sesudah'>,
 ): Promise<PrintResult> {
   try {
-    if (diminta) await (await import('@/printing/forgotten-printers')).recallPrinter(['kasir']);
+    if (diminta) await (await import('./recall-printer')).recallPrinter(['kasir']);
     const { cetakStrukNota } = await import('@/services/printing/receipt-print.service');
     return await cetakStrukNota(orderId, { ulang, actorId });
   } catch (error) {

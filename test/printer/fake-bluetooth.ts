@@ -102,8 +102,9 @@ export function plugInPrinters(printers: Record<string, FakePrinter>): void {
       scan: async (_service, _ms, onHeard) => {
         for (const id of ids(false)) onHeard({ id, name: get(id).name, rssi: -50, uuids: [] });
       },
-      isKnown: () => true,
+      isKnown: async () => true,
       chooseAgain: null,
+      forget: () => undefined,
       connect: link,
       disconnect: async (id) => unlink(id),
       services: async (id) => {

@@ -1,7 +1,7 @@
-import { recallPrinter } from '@/printing/forgotten-printers';
 import type { PrintResult } from '@/services/printing/print-result';
 import { currentUserId } from '@/stores/auth.store';
 import { useCartStore } from '@/stores/cart.store';
+import { recallPrinter } from '@/stores/recall-printer';
 
 /** The bill that guests see before they pay. It holds what is saved, not what was added since. */
 export async function printBillInCart(orderId: string): Promise<PrintResult> {

@@ -3,10 +3,10 @@ import { Printer } from 'lucide-react';
 import { Button } from '@/components/ui/Button';
 import { ResultLine } from '@/components/ui/ResultLine';
 import { messageOf } from '@/lib/message-of';
-import { recallPrinter } from '@/printing/forgotten-printers';
 import type { HistoryOrder } from '@/services/order/lists/order-history';
 import { useAuthStore } from '@/stores/auth.store';
 import { useHasPermission } from '@/stores/hak-akses';
+import { recallPrinter } from '@/stores/recall-printer';
 
 /** What most past orders are opened for. */
 export function ReprintReceiptButton({ order }: { order: HistoryOrder }) {

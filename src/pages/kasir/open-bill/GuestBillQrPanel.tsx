@@ -8,7 +8,6 @@ import { showToast } from '@/components/ui/Toast';
 import { useAct } from '@/components/use-act';
 import { messageOf } from '@/lib/message-of';
 import { drawQr } from '@/lib/money/gambar-qris';
-import { recallPrinter } from '@/printing/forgotten-printers';
 import type { PelangganPusat } from '@/services/customers/pelanggan-pusat';
 import {
   billNameQuery,
@@ -17,6 +16,7 @@ import {
   siapkanTagihanQr,
 } from '@/services/bills/guest-bill';
 import { currentUserId } from '@/stores/auth.store';
+import { recallPrinter } from '@/stores/recall-printer';
 
 /** With this code guests add to their bill from their own phones; it is paid once, at the counter. */
 export function GuestBillQrPanel({

@@ -5,9 +5,9 @@ import { billDisplayName } from '@/lib/order/bill-search';
 import type { OpenBillCard } from '@/lib/order/open-bill';
 import { pathOf } from '@/lib/shell/screens';
 import { useBillIntoCart } from '@/pages/kasir/use-bill-into-cart';
-import { recallPrinter } from '@/printing/forgotten-printers';
 import { currentUserId } from '@/stores/auth.store';
 import { useCartStore } from '@/stores/cart.store';
+import { recallPrinter } from '@/stores/recall-printer';
 
 const ROUTE = pathOf('openBills');
 

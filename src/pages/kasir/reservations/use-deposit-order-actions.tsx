@@ -1,10 +1,10 @@
 import { showToast } from '@/components/ui/Toast';
 import { useTask } from '@/components/use-task';
 import { useBillIntoCart } from '@/pages/kasir/use-bill-into-cart';
-import { recallPrinter } from '@/printing/forgotten-printers';
 import type { DpPreOrder } from '@/services/floor/dp-pre-order';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { currentUserId } from '@/stores/auth.store';
+import { recallPrinter } from '@/stores/recall-printer';
 
 interface Running {
   what: 'serve' | 'open' | 'print';

@@ -5,7 +5,6 @@ import { useSave } from '@/components/use-save';
 import { messageOf } from '@/lib/message-of';
 import type { PrinterRole } from '@/lib/printer-roles';
 import { normalizeLabelSize } from '@/printing/label-programs';
-import { recallPrinter } from '@/printing/forgotten-printers';
 import {
   printerSettingsOf,
   removePrinter,
@@ -15,6 +14,7 @@ import {
   type Printers,
 } from '@/services/printing/printer-setup';
 import { useAppStore } from '@/stores/app.store';
+import { recallPrinter } from '@/stores/recall-printer';
 import { PrinterPicker } from './PrinterPicker';
 
 const NOTICE_MS = 3000;

@@ -1,9 +1,9 @@
 import { useEffect, useRef, useState } from 'react';
 import { showToast } from '@/components/ui/Toast';
 import { useTask } from '@/components/use-task';
-import { recallPrinter } from '@/printing/forgotten-printers';
 import { getPrinterConfig } from '@/printing/printer-configs';
 import { printShiftSummaryManual } from '@/services/printing/receipt-print.service';
+import { recallPrinter } from '@/stores/recall-printer';
 
 interface PrintNotice {
   isFailure: boolean;

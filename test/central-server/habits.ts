@@ -46,6 +46,8 @@ const WAYS = {
   leavesTextsEmpty: [false, true],
   /** The times of its own that it writes down have parts of a millisecond, rather than whole seconds. */
   stampsExactly: [false, true],
+  /** A bill that was called off or joined to another isn't opened again, unless somebody has paid it. */
+  keepsEndedBills: [false, true],
 } as const satisfies Record<string, readonly [unknown, ...unknown[]]>;
 
 type Ways = typeof WAYS;

@@ -69,7 +69,7 @@ export { listRoomsWithTables } from '@/services/floor/rooms';
 export { processDpPreOrder } from '@/services/floor/serve-pre-order';
 export { moveOpenOrder } from '@/services/floor/tables.service';
 export { markItemsMade, markLineServed } from '@/services/kitchen/kitchen-marks';
-export { listKeptNotices } from '@/services/kitchen/kept-notices';
+export { forgetNotice, listKeptNotices } from '@/services/kitchen/kept-notices';
 export { loadKitchenOrders } from '@/services/kitchen/kitchen-display';
 export { deleteMenuImage, saveMenuImage, setMenuImagePrimary } from '@/services/menu/menu-photos';
 export { createMenuCategory } from '@/services/menu/categories';

@@ -10,6 +10,10 @@ export const ALREADY_MOVED = 'Sudah ada di nota lain';
 export const splitReason = (number: string) => SPLIT_INTO + number;
 export const mergeReason = (number: string) => MERGED_INTO + number;
 
+/** The number of the bill that has taken all of this one in; null where it ended otherwise. */
+export const mergedInto = (reason: string) =>
+  reason.startsWith(MERGED_INTO) ? reason.slice(MERGED_INTO.length) : null;
+
 /** Whether dishes have gone to the bill of this number. */
 export const namesBill = (reason: string, number: string) =>
   [splitReason(number), mergeReason(number)].includes(reason);

@@ -135,10 +135,7 @@ export async function assertBillsUnpaid(orderIds: readonly string[]): Promise<vo
   }
 }
 
-/**
- * Guests still owe a bill that another tablet has joined to a third one. With the news, that stands on the lists here,
- * too; who had ordered more for it here has opened it again.
- */
+/** Guests still owe a bill that another tablet has joined to a third one. With the news, that stands on the lists here, too. */
 async function assertNotCalledOff(bills: readonly ServerBill[]): Promise<void> {
   const closed = bills.find(({ status }) => status === CALLED_OFF);
   if (!closed) return;

@@ -5,6 +5,7 @@ import type { readStates } from '@/services/order/bill/change-order';
 import { NO_AMOUNTS } from '@/services/order/bill/totals-columns';
 import type { PulledRow } from '@/sync/ground/statement';
 import { isCalledOff, isUnpaid, type BillCopy } from './bill-copy';
+import type { Receivers } from './endings';
 import { isMoved, isTwinBill } from './line-reasons';
 import type { Portion } from './portions';
 import type { ToldBill } from './told-bills';
@@ -21,6 +22,7 @@ export interface BillsHere {
   /** Paid in several ways, one of them QRIS. */
   byQris: ReadonlySet<unknown>;
   released: ReadonlySet<string>;
+  receivers: Receivers;
   /** What was taken off the bills that hold these portions, as a whole. */
   discounted: ReadonlyMap<unknown, number>;
   obstacles: Awaited<ReturnType<typeof readStates>>;

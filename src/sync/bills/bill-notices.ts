@@ -14,6 +14,8 @@ export type BillTrouble =
   | (Portion & {
       kind: 'overpaid' | 'missing' | 'late';
       quantity: number;
+      /** What had become of the bill, if nobody has paid it. */
+      ending?: string;
       /** Other orders with which the same portions were paid. */
       alsoPaid?: readonly PulledRow[];
     })
@@ -56,11 +58,13 @@ export function billNotices(
     const names = dishes
       .map(({ line, quantity }) => `${formatQty(quantity)}× ${textOf(line.name)}`)
       .join(', ');
+    const { ending } = first!;
     if (first!.kind === 'late') {
+      const wish = ending ? 'Masukkan lagi supaya ikut ditagih.' : 'Buat bill baru supaya ikut ditagih.';
       return {
         orderId: `${key}:${textOf(dishes[0]!.line.id)}`,
         judul: 'Menu belum masuk bill',
-        pesan: `${names} untuk ${guest} dipesan saat bill-nya dibayar di sini. Buat bill baru supaya ikut ditagih.`,
+        pesan: `${names} untuk ${guest} dipesan saat bill-nya ${ending ?? 'dibayar'} di sini. ${wish}`,
       };
     }
     if (first!.kind === 'missing') {
@@ -68,7 +72,7 @@ export function billNotices(
       return {
         orderId: `terdesak:${key}:${textOf(dishes[0]!.line.id)}`,
         judul: 'Menu belum masuk bill',
-        pesan: `${names} untuk ${guest} ditambah di sini saat bill-nya diubah di tablet lain. Masukkan lagi supaya ikut ditagih.${isKnownElsewhere ? ` ${ONCE_ONLY}` : ''}`,
+        pesan: `${names} untuk ${guest} ditambah di sini saat bill-nya ${ending ?? 'diubah'} di tablet lain. Masukkan lagi supaya ikut ditagih.${isKnownElsewhere ? ` ${ONCE_ONLY}` : ''}`,
       };
     }
     const { line } = dishes[0]!;

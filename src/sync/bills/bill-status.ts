@@ -2,9 +2,10 @@ import { familyOf } from '@/lib/derived-id';
 import { textOf } from '@/lib/parse-object';
 import type { PulledRow } from '@/sync/ground/statement';
 import { isCalledOff, isUnpaid, type BillCopy } from './bill-copy';
-import type { BillVersions, Choice } from './join-bill';
-import { isMoved, wasSeen } from './line-reasons';
+import type { BillVersions } from './join-bill';
+import { isMoved, isTwinBill, wasSeen } from './line-reasons';
 import { progressColumns } from './portions';
+import type { ToldBill } from './told-bills';
 
 /** Who has called a bill off, and how much was on it then. */
 const CANCELLATION = [
@@ -29,36 +30,29 @@ interface Ending {
 }
 
 /**
- * Whoever calls a bill off or joins it to another doesn't know what guests order on another tablet at that moment: the
- * bill is open again with that alone.
+ * A bill that was called off or joined to another stays so, whatever is ordered for it on another tablet at that moment:
+ * the server may keep it closed. What it has had of that stays on the bill (`late-lines`), and what only this tablet
+ * knows leaves it; either way somebody is told.
  */
-export function withStatus(joined: BillCopy, versions: BillVersions, choose: Choice): BillCopy {
-  const ending = endingOf(versions, choose);
-  if (!ending) return hasNewDishes(joined, versions) ? { ...joined, order: opened(joined.order) } : joined;
+export function withStatus(joined: BillCopy, versions: BillVersions): BillCopy {
+  const ending = endingOf(versions);
+  if (!ending) return joined;
   const { order: gone, by } = ending;
+  // Nobody has ended it: its dishes only seemed to stand elsewhere.
+  if (isTwinBill(gone) && !joined.lines.every(isCalledOff)) return { ...joined, order: opened(joined.order) };
   const seen = new Set(by.flatMap(seenFamilies));
   const wasThere = ({ id }: PulledRow) => seen.has(familyOf(textOf(id)));
   // Whoever joins a bill to another marks every dish that goes along: one without the mark came later.
   const isNew = (line: PulledRow) => isMoved(gone) || !wasThere(line);
   const live = liveIn(by.flatMap(({ lines }) => lines.filter(wasThere)));
-  const isDue = (line: PulledRow) => !isCalledOff(line) && isNew(line);
-  // No guest has ordered a present: alone, it doesn't open a bill again.
-  const isStray = (line: PulledRow) => Boolean(line.added_by_promo) && isDue(line);
-  if (!joined.lines.some((line) => isDue(line) && !isStray(line))) {
-    return ended({ ...joined, lines: joined.lines.filter((line) => !isStray(line)) }, gone, live);
-  }
-  return {
-    ...joined,
-    order: opened(joined.order),
-    lines: joined.lines.map((line) =>
-      isDue(line) || (isCalledOff(line) && !(live.has(line.id) && isMoved(line)))
-        ? line
-        : calledOffWith(gone, line, live),
-    ),
-  };
+  const isLate = (line: PulledRow) => !isCalledOff(line) && isNew(line);
+  const isKnownThere = ({ id }: PulledRow) => versions.server.lines.some((line) => line.id === id);
+  // No guest has ordered a present.
+  const lines = joined.lines.filter((line) => !isLate(line) || (isKnownThere(line) && !line.added_by_promo));
+  return ended({ ...joined, lines }, gone, live, isLate);
 }
 
-function endingOf(versions: BillVersions, choose: Choice): Ending | null {
+function endingOf(versions: BillVersions): Ending | null {
   const { local, server } = versions;
   if (isCalledOffTwice(versions)) {
     // If this tablet had seen more dishes on it, its own cancellation stands. The other tablet would otherwise find
@@ -67,7 +61,7 @@ function endingOf(versions: BillVersions, choose: Choice): Ending | null {
     const { order } = local.lines.every(({ id }) => known.has(id)) ? server : local;
     return { order, by: [local, server] };
   }
-  const gone = goneVersion(versions, choose);
+  const gone = goneVersion(versions);
   if (!gone) return null;
   const isKnown = !isUnpaid(server.order) && isMoved(server.order) === isMoved(gone.order);
   return { order: isKnown ? server.order : gone.order, by: [gone] };
@@ -92,7 +86,12 @@ function calledOffWith(order: PulledRow, line: PulledRow, live: ReadonlyMap<unkn
 }
 
 /** The bill stays called off, as this order says, with all that was due on it before. */
-function ended(bill: BillCopy, order: PulledRow, live: ReadonlyMap<unknown, PulledRow>): BillCopy {
+function ended(
+  bill: BillCopy,
+  order: PulledRow,
+  live: ReadonlyMap<unknown, PulledRow>,
+  isLate: (line: PulledRow) => boolean,
+): BillCopy {
   // A dish that another tablet has moved away meanwhile would only count as moved, and its portions be due there.
   const lines = bill.lines.map((line) => {
     if (live.has(line.id) && isMoved(line)) return calledOffWith(order, line, live);
@@ -101,15 +100,15 @@ function ended(bill: BillCopy, order: PulledRow, live: ReadonlyMap<unknown, Pull
     // What the kitchen has made of it since is there for a guest who still waits for one: this line doesn't count it.
     return { ...line, ...(hasShrunk(line, bill, live) && amountOf(known)), ...progressColumns(known) };
   });
-  // Where some dishes are marked, other tablets take the rest for new orders. So what is left of a dish that was being
-  // divided gets the mark, too, and what only one of two people saw who called the bill off.
+  // Where some dishes are marked, the others came too late. So what is left of a dish that was being divided gets the
+  // mark, too, and what only one of two people saw who called the bill off.
   const isMarked = lines.some(wasSeen);
   const mark = { cancel_reason: order.void_reason };
   return {
     ...bill,
     order: { ...bill.order, ...endOf(order) },
     lines: lines.map((line) =>
-      isMarked && !isCalledOff(line) && !wasSeen(line) ? { ...line, ...mark } : line,
+      isMarked && !isCalledOff(line) && !wasSeen(line) && !isLate(line) ? { ...line, ...mark } : line,
     ),
   };
 }
@@ -125,16 +124,6 @@ function hasShrunk(line: PulledRow, { lines }: BillCopy, live: ReadonlyMap<unkno
 }
 
 const amountOf = ({ quantity, subtotal }: PulledRow) => ({ quantity, subtotal });
-
-/**
- * This tablet has opened the bill again, for dishes that whoever called it off hadn't seen, or that have come back from
- * where they had been moved.
- */
-function hasNewDishes({ lines }: BillCopy, { server }: BillVersions): boolean {
-  if (isUnpaid(server.order)) return false;
-  const seen = isMoved(server.order) ? new Set() : new Set(seenFamilies(server));
-  return lines.some((line) => !isCalledOff(line) && !seen.has(familyOf(textOf(line.id))));
-}
 
 export const opened = (order: PulledRow): PulledRow => ({
   ...order,
@@ -153,17 +142,17 @@ function isCalledOffTwice({ local: { order: mine }, server: { order: theirs } }:
 }
 
 /** The version by which the bill has ended; none where it is open. */
-function goneVersion({ local, server, told }: BillVersions, choose: Choice): BillCopy | null {
+function goneVersion({ local, server, told }: BillVersions): BillCopy | null {
   const [isOpenHere, isOpenThere] = [local, server].map(({ order }) => isUnpaid(order));
-  if (isOpenHere && isOpenThere) return null;
-  // This tablet may have opened it again, for dishes that whoever ended it hadn't seen.
-  if (isOpenHere) return choose('status') === 'local' ? null : server;
+  if (isOpenHere) return isOpenThere ? null : server;
+  // Whoever has ended it says so once more. Where that was done on the dashboard, nobody else would be told of the dishes.
+  if (isOpenThere) return wasEndedHere(local.order, told) ? local : null;
   // One tablet has called it off, the other has joined it to the next bill: its dishes aren't due there either.
-  if (!isOpenThere && isMoved(local.order) !== isMoved(server.order)) {
-    return isMoved(local.order) ? server : local;
-  }
+  if (isMoved(local.order) !== isMoved(server.order)) return isMoved(local.order) ? server : local;
   // Where this tablet has ended it, only its own copy shows what was on it then.
-  const isOwn = told?.isi.status !== local.order.status || Boolean(told?.ubahan.status);
-  if (isMoved(local.order) || isOwn) return local;
-  return isOpenThere ? null : server;
+  return isMoved(local.order) || wasEndedHere(local.order, told) ? local : null;
 }
+
+/** Rather than by whoever sent the server's copy. */
+export const wasEndedHere = ({ status }: PulledRow, told: ToldBill | undefined) =>
+  status === 'cancelled' && (told?.isi.status !== status || Boolean(told?.ubahan.status));

@@ -87,7 +87,7 @@ export function dishStatements({
       nama: textOf(row.line.name),
       tanda: marks.get(row.line.id)?.[when] ?? markOf(row.line, paper.options.get(row.line.id)),
       portions: portions(row.line.quantity),
-      state: isBackPaid(row) ? 'idle' : STATES[stateOf(row)],
+      state: isBackPaid(row) ? 'idle' : paperStateOf(row),
       isHandled: isHandled(row),
     });
     const told = records.filter((record) => record.tujuan === tujuan);
@@ -99,7 +99,7 @@ export function dishStatements({
     const result = followDish(
       {
         tujuan,
-        before: before.map((row) => ({ ...rowOf(row, 'before'), state: STATES[stateOf(row)] })),
+        before: before.map((row) => ({ ...rowOf(row, 'before'), state: paperStateOf(row) })),
         now: now.map((row) => rowOf(row, 'now')),
         wantedBefore: portions(countWanted(before) / 1000),
         wanted: portions(countWanted(now, [...paidFor, ...missing]) / 1000),
@@ -114,6 +114,12 @@ export function dishStatements({
 }
 
 const STATES = { open: 'live', paid: 'live', late: 'idle', off: 'off', moved: 'moved' } as const;
+
+/** Of a bill that was called off, nothing is told but what is off. */
+function paperStateOf(row: Portion): DishRow['state'] {
+  const state = stateOf(row);
+  return state === 'late' && row.order.status === 'cancelled' ? 'off' : STATES[state];
+}
 
 /** In thousandths. What has left one bill and not yet come to another is still to be made. */
 function countWanted(rows: readonly Portion[], without: readonly { quantity?: unknown }[] = []): number {

@@ -7,6 +7,7 @@ import { textOf } from '@/lib/parse-object';
 import type { CorrectedNotices, KeptNotice } from '@/services/kitchen/kept-notices';
 import { isCalledOff } from './bill-copy';
 import { billNotices } from './bill-notices';
+import { endingOf, readReceivers } from './endings';
 import { countPortions, stateOf, type Portion } from './portions';
 import { readPortions } from './pulled-bills';
 
@@ -14,11 +15,14 @@ import { readPortions } from './pulled-bills';
 interface DueNotice extends KeptNotice {
   bill: unknown;
   /** All that came late of its dishes: some of it may stand there twice, or on another paid bill. */
-  late: readonly Portion[];
+  late: readonly LateDish[];
 }
 
+/** It came to a bill that was paid here, or else called off. */
+type LateDish = Portion & { isUnpaid?: true };
+
 /** For whoever took the money: dishes that came too late for it, as far as nobody else has paid for them. */
-export async function dueNotices(dishes: readonly Portion[]): Promise<DueNotice[]> {
+export async function dueNotices(dishes: readonly LateDish[]): Promise<DueNotice[]> {
   const bills = [...groupBy(dishes, ({ order }) => order.id)];
   const notices = await Promise.all(
     bills.map(([bill, ofBill]) => {
@@ -39,12 +43,14 @@ export function stillDueNotices(told: readonly KeptNotice[]): Promise<CorrectedN
 }
 
 /** None, if nothing is left to pay. */
-async function dueNotice(bill: unknown, late: readonly Portion[]): Promise<DueNotice[]> {
+async function dueNotice(bill: unknown, late: readonly LateDish[]): Promise<DueNotice[]> {
   const due = (await stillDue(late)).filter(({ order }) => order.id === bill);
+  const ending = due.some(({ isUnpaid }) => isUnpaid) ? await readEnding(textOf(bill)) : undefined;
   const troubles = due.map((dish) => ({
     kind: 'late' as const,
     ...dish,
     quantity: Number(dish.line.quantity),
+    ending,
   }));
   return billNotices(troubles).map((notice) => ({ ...notice, bill, late }));
 }
@@ -55,13 +61,16 @@ const familyIn = ({ line }: Portion) => familyOf(textOf(line.id));
  * Of each dish as many portions as nobody has paid or called off. While one stands on the paid bill, people are told of
  * it, and the same portion on an open bill ends there. Once it was joined to an open bill, it is to be paid with that.
  */
-async function stillDue(dishes: readonly Portion[]): Promise<Portion[]> {
+async function stillDue(dishes: readonly LateDish[]): Promise<LateDish[]> {
   const families = groupBy(dishes, familyIn);
   const known = groupBy(await readPortions([...families.keys()], query), familyIn);
   return [...families].flatMap(([family, told]) => {
     const rows = known.get(family) ?? [];
     const off = new Set(rows.filter(({ line }) => isCalledOff(line)).map(({ line }) => line.id));
-    const late = told.filter(({ line }) => !off.has(line.id));
+    // Another tablet may have taken the money for a bill that was called off here.
+    const isOver = ({ line, isUnpaid }: LateDish) =>
+      isUnpaid && rows.some((row) => row.line.id === line.id && row.order.status !== 'cancelled');
+    const late = told.filter((dish) => !off.has(dish.line.id) && !isOver(dish));
     const ids = new Set(late.map(({ line }) => line.id));
     const others = rows.filter(({ line }) => !ids.has(line.id));
     const isHere = rows.some(({ line }) => ids.has(line.id) && !isCalledOff(line));
@@ -76,4 +85,9 @@ async function stillDue(dishes: readonly Portion[]): Promise<Portion[]> {
       return due > 0 ? { ...dish, line: { ...dish.line, quantity: due / 1000 } } : [];
     });
   });
+}
+
+async function readEnding(orderId: string): Promise<string | undefined> {
+  const orders = await query('SELECT status, void_reason FROM orders WHERE id = ?', [orderId]);
+  return orders[0] && endingOf(orders[0], await readReceivers(query, orders));
 }

@@ -77,25 +77,25 @@ test.each<[string, here: BillCopy, there: BillCopy, dishes: string[], order: Pul
     {},
   ],
   [
-    'what is ordered while the bill is called off is due alone',
+    'what is ordered while the bill is called off doesn’t open it again',
     copy({ is_dirty: 1 }, dish(RICE), dish(TEA), added),
     copy(gone, dish(RICE), dish(TEA)),
-    [ICE],
-    { status: 'open', void_reason: null },
+    [RICE, TEA],
+    gone,
   ],
   [
-    'so is what a guest had ordered by phone, unseen by whoever called the bill off',
-    copy({ is_dirty: 1 }, dish(RICE), added),
-    copy(gone, dish(RICE, { cancel_reason: 'Salah pesan' }), dish(TEA)),
-    [TEA, ICE],
-    { status: 'open' },
-  ],
-  [
-    'what is ordered while the bill joins another is due alone',
-    copy({ is_dirty: 1 }, dish(RICE), dish(TEA), added),
+    'nor does what is ordered while it joins another, also where the server has had that',
     copy({ ...gone, void_reason: MERGED }, dish(RICE, moved), dish(TEA, moved)),
+    copy({ updated_at: LATE }, dish(RICE), dish(TEA), dish(ICE)),
     [ICE],
-    { status: 'open' },
+    { status: 'cancelled', void_reason: MERGED },
+  ],
+  [
+    'a bill that was called off here stays so, whoever sends it as open',
+    copy(gone, dish(RICE, seen), dish(TEA, seen)),
+    copy({ updated_at: LATE }, dish(RICE), dish(TEA)),
+    [RICE, TEA],
+    { status: 'cancelled' },
   ],
   [
     'a present that is still on its way doesn’t open a bill again that was called off',
@@ -119,11 +119,11 @@ test.each<[string, here: BillCopy, there: BillCopy, dishes: string[], order: Pul
     { status: 'cancelled', voided_at: LATE },
   ],
   [
-    'what neither of them had seen is due',
+    'what neither of them had seen doesn’t open it again',
     copy({ ...gone, voided_at: EARLY }, dish(RICE, { cancel_reason: 'Salah pesan' })),
     copy({ ...gone, voided_at: LATE }, dish(RICE), dish(TEA, { cancel_reason: 'Salah pesan' }), dish(ICE)),
-    [ICE],
-    { status: 'open' },
+    [RICE, TEA, ICE],
+    { status: 'cancelled' },
   ],
   [
     'the dishes that only the second of them had seen come with the second’s cancellation',
@@ -146,23 +146,6 @@ test('the rest of a dish that others were dividing is called off with its bill, 
   const sent = joinBill({ local, server: divided, told, released: new Set() });
   const there = { local: divided, server: sent, told: { isi: billFactsOf(divided), ubahan: {} } };
   expect(joinBill({ ...there, released: new Set() }).order).toMatchObject({ status: 'cancelled' });
-});
-
-test.each([
-  ['new here', added, copy(gone, dish(RICE), dish(TEA))],
-  ['unseen by whoever called it off', dish(ICE), copy(gone, dish(RICE, seen), dish(TEA, seen), dish(ICE))],
-  [
-    'that has come back from the bill that it had joined',
-    dish(partOf('kembali'), { synced_at: null }),
-    copy({ ...gone, void_reason: MERGED }, dish(RICE, moved), dish(TEA, moved)),
-  ],
-])('what is open again for a dish %s stays so while the server has it as called off', (_, ice, server) => {
-  const told = { isi: billFactsOf(server), ubahan: {} };
-  const local = copy({ is_dirty: 1 }, dish(RICE, off), dish(TEA, off), ice);
-  expect(joinBill({ local, server, told, released: new Set() }).order).toMatchObject({
-    status: 'open',
-    void_reason: null,
-  });
 });
 
 test('of a dish that was paid in part, a portion was refused and the rest called off by others: nobody paid too much', () => {

@@ -57,7 +57,7 @@ export function joinBill(pulled: BillVersions): BillCopy {
     components: ofLines('components', versions, lines, choose),
     discounts: [...ofLines('discounts', versions, lines, choose), ...wholeDiscounts(versions, choose)],
   };
-  return withStatus(withSharesOfNow(joined), versions, choose);
+  return withStatus(withSharesOfNow(joined), versions);
 }
 
 /**

@@ -122,15 +122,57 @@ test('a discount that went along to the next bill isn’t given there once more 
   expect(await query('SELECT order_id FROM order_discounts')).toEqual([{ order_id: 'nota' }]);
 });
 
-test('what had joined a bill that others were paid for without it is due again where it came from', async () => {
-  await joinHere();
+test('what had joined a bill that others were paid for without it is due on a bill of its own, the same on each tablet', async () => {
   const paid = { ...bill, id: 'lain', local_order_number: 'K1-2', status: 'paid' };
-  await join({ orders: [paid], order_items: [{ ...dish(TEA), order_id: 'lain' }] });
-  const due = await query(`SELECT order_id, quantity FROM order_items JOIN orders ON orders.id = order_id
-    WHERE orders.status = 'open' AND cancelled = 0`);
-  expect(due).toEqual([{ order_id: 'nota', quantity: 1 }]);
+  const pulled = { orders: [paid], order_items: [{ ...dish(TEA), order_id: 'lain' }] };
+  const DUE = `SELECT order_items.id, order_id, quantity, local_order_number FROM order_items
+    JOIN orders ON orders.id = order_id WHERE orders.status = 'open' AND cancelled = 0`;
+  await joinHere();
+  await join(pulled);
+  const due = await query(DUE);
+  expect(due).toMatchObject([{ quantity: 1, local_order_number: 'K1-1-2' }]);
+  expect(await query("SELECT status, void_reason FROM orders WHERE id = 'nota'")).toEqual([
+    { status: 'cancelled', void_reason: MERGED },
+  ]);
   expect(await listKeptNotices()).toEqual([]);
+  await execute("DELETE FROM order_items; DELETE FROM orders WHERE id NOT IN ('nota', 'lain')");
+  await execute(`UPDATE orders SET status = 'open';
+    INSERT INTO order_items (id, order_id, name, quantity, unit_price, subtotal, synced_at)
+      VALUES ('${RICE}', 'nota', 'Nasi', 1, 20000, 20000, '${EARLY}');`);
+  await joinHere();
+  await join(pulled);
+  expect(await query(DUE)).toEqual(due);
 });
+
+test.each([
+  ['was called off', 'Salah pesan', 'dibatalkan'],
+  ['joined another one', MERGED, 'digabung ke nota K1-2 \\(Ani\\)'],
+])(
+  'what is ordered here for a bill that %s elsewhere is told, and leaves it',
+  async (_, void_reason, ending) => {
+    await execute(`UPDATE orders SET customer_name = 'Ani' WHERE id = 'lain';
+    UPDATE orders SET customer_name = 'Budi', is_dirty = 1 WHERE id = 'nota';
+    INSERT INTO order_items (id, order_id, name, quantity, unit_price, subtotal)
+      VALUES ('${TEA}', 'nota', 'Teh', 2, 5000, 10000)`);
+    const mark = { cancelled: void_reason === MERGED ? 1 : 0, cancel_reason: void_reason };
+    const pulled = {
+      orders: [{ ...bill, status: 'cancelled', void_reason, customer_name: 'Budi' }],
+      order_items: [{ ...dish(RICE), ...mark }],
+    };
+    await join(pulled);
+    const [notice, ...others] = await listKeptNotices();
+    expect(notice!.pesan).toMatch(
+      new RegExp(
+        `^2× Teh untuk Budi ditambah di sini saat bill-nya ${ending} di tablet lain\\. Masukkan lagi`,
+      ),
+    );
+    expect(others).toEqual([]);
+    // Nothing goes to a server that may keep it closed.
+    const left =
+      "SELECT status, is_dirty, (SELECT COUNT(*) FROM order_items WHERE name = 'Teh') AS teas FROM orders WHERE id = 'nota'";
+    expect(await query(left)).toEqual([{ status: 'cancelled', is_dirty: 0, teas: 0 }]);
+  },
+);
 
 test('of portions that others have moved on and been paid for, only as many are called off as were here', async () => {
   const rice = { ...dish(RICE), quantity: 2, subtotal: 40_000 };

@@ -91,7 +91,8 @@ async function join(
   if (wanted.length === 0 && isHistory) return;
   const notices = await writeChecked(
     async (read) => {
-      const facts = await readFacts(read, [...joined], wanted);
+      const orders = [...servers.values()].map(({ order }) => order);
+      const facts = await readFacts(read, [...joined], wanted, orders);
       const { paper, obstacles } = await readPaper(read, facts.portions, servers, bills);
       return {
         ...facts,

@@ -20,3 +20,14 @@ test.each([
 ])('of what stands on a paid bill, %s came late', (_, subtotal, lines, late) => {
   expect(lateLines({ order: { status: 'paid', subtotal }, lines }).size).toBe(late);
 });
+
+const seen = { cancelled: 0, cancel_reason: 'Salah pesan' };
+
+test.each([
+  ['called off by a tablet', 'Salah pesan', [{ ...line(RICE, 20_000), ...seen }, line(TEA, 5000)], 1],
+  ['called off by the server, which had seen everything', 'Salah pesan', [line(TEA, 5000)], 0],
+  ['joined to another', 'Digabung ke nota K1-2', [line(TEA, 5000)], 1],
+  ['found to stand elsewhere', 'Sudah ada di nota lain', [line(TEA, 5000)], 0],
+])('what came late to a bill that was %s carries no mark', (_, void_reason, lines, late) => {
+  expect(lateLines({ order: { status: 'cancelled', void_reason }, lines }).size).toBe(late);
+});

@@ -2,6 +2,7 @@ import { familyOf } from '@/lib/derived-id';
 import { priceTimesQty } from '@/lib/money/quantity';
 import { textOf } from '@/lib/parse-object';
 import { isCalledOff, isSettled, type BillCopy } from './bill-copy';
+import { isMoved, isTwinBill, wasSeen } from './line-reasons';
 
 /**
  * What came to a bill after it was paid, where the server just leaves it there: the bill's sum is still the one that was
@@ -9,6 +10,7 @@ import { isCalledOff, isSettled, type BillCopy } from './bill-copy';
  * portions of the same dish it doesn't matter, only how many they are.
  */
 export function lateLines({ order, lines }: Pick<BillCopy, 'order' | 'lines'>): ReadonlySet<unknown> {
+  if (order.status === 'cancelled') return orderedForEnded({ order, lines });
   const paid = isSettled(order) ? Number(order.subtotal ?? 0) : 0;
   const prices = lines
     .filter((line) => !isCalledOff(line))
@@ -27,6 +29,13 @@ export function lateLines({ order, lines }: Pick<BillCopy, 'order' | 'lines'>): 
     );
   };
   return new Set(prices.filter(isLate).map(({ id }) => id));
+}
+
+/** What was on the bill when it was called off or joined to another carries the mark of that, if a tablet has done it. */
+function orderedForEnded({ order, lines }: Pick<BillCopy, 'order' | 'lines'>): ReadonlySet<unknown> {
+  const isMarked = (isMoved(order) && !isTwinBill(order)) || lines.some(wasSeen);
+  const late = lines.filter((line) => isMarked && !isCalledOff(line) && !wasSeen(line));
+  return new Set(late.map(({ id }) => id));
 }
 
 interface Priced {

@@ -52,3 +52,33 @@ test.each([
   await followPassedDishes({});
   expect(await listKeptNotices()).toHaveLength(notices);
 });
+
+const ENDED_HERE = { status: { sebelum: ['open'], pada: '2026-03-07T05:00:00.000Z' } };
+
+test.each([
+  [
+    'is told of where that was done',
+    ENDED_HERE,
+    'cancelled',
+    [/^2× Teh untuk Budi dipesan saat bill-nya digabung ke nota K2-1 di sini\. Masukkan lagi/],
+  ],
+  ['isn’t told of by others', {}, 'cancelled', []],
+  ['is nobody’s any more once it was paid with the bill', ENDED_HERE, 'paid', []],
+])(
+  'what the server has had for a bill that was just joined to another %s',
+  async (_, ubahan, status, notices) => {
+    await execute(`UPDATE orders SET status = 'cancelled', void_reason = 'Digabung ke nota K2-1' WHERE id = 'nota';
+      INSERT INTO nota_pusat (order_id, isi, ubahan)
+        VALUES ('nota', '{"status":"cancelled"}', '${JSON.stringify(ubahan)}')`);
+    const order = { id: 'nota', status: 'open', local_order_number: 'K1-1', customer_name: 'Budi' };
+    const dish = { id: TEA, order_id: 'nota', name: 'Teh', quantity: 2 };
+    await noteUnpaidDishes({ orders: [order], order_items: [dish] });
+    await execute(
+      `${HERE}) VALUES ('${TEA}', 'nota', 'Teh', 2, 5000, 10000); UPDATE orders SET status = '${status}' WHERE id = 'nota'`,
+    );
+    await followPassedDishes({});
+    expect((await listKeptNotices()).map(({ pesan }) => pesan)).toEqual(
+      notices.map((text) => expect.stringMatching(text)),
+    );
+  },
+);

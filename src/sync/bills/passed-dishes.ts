@@ -10,7 +10,9 @@ import { useKitchenPrintStore } from '@/stores/kitchen-print.store';
 import type { PulledRow, PulledTables } from '@/sync/ground/statement';
 import { isCalledOff, isSettled } from './bill-copy';
 import { dueNotices } from './due-dishes';
+import { wasEndedHere } from './bill-status';
 import { isMoved, wasSeen } from './line-reasons';
+import { readToldBills } from './told-bills';
 
 const KEY = 'menu_terlewat';
 const NAMED = ['id', 'name', 'quantity', 'customer_name', 'local_order_number'] as const;
@@ -18,12 +20,14 @@ const NAMED = ['id', 'name', 'quantity', 'customer_name', 'local_order_number'] 
 interface PassedDish {
   line: PulledRow;
   order: PulledRow;
+  /** The bill was called off here or joined to another, rather than paid. */
+  isUnpaid?: true;
 }
 
 /**
  * What others have ordered for a bill that was just paid here comes too late for that payment. The server may give it a
  * bill of its own once it hears of the money, leave it on the paid one, or take it for one that was removed here. But
- * for the first, somebody has to be told.
+ * for the first, somebody has to be told. So they have of what comes to a bill that was called off here.
  */
 export async function followPassedDishes(tables: PulledTables): Promise<void> {
   const stored = await readWaiting();
@@ -31,7 +35,7 @@ export async function followPassedDishes(tables: PulledTables): Promise<void> {
   const waiting = withDishes(stored, late);
   if (waiting.length === 0) return;
   const unsent = await existingAmong('orders', waiting, ({ order }) => order.id, 'is_dirty = 1');
-  const isOver = ({ order }: PassedDish) => !unsent.has(order.id);
+  const isOver = ({ order, isUnpaid }: PassedDish) => isUnpaid || !unsent.has(order.id);
   const paid = JSON.stringify(waiting.map(({ order }) => order.id));
   const billed = await existingAmong(
     'order_items',
@@ -60,23 +64,36 @@ export async function followPassedDishes(tables: PulledTables): Promise<void> {
   if (notices.length > 0) await useKitchenPrintStore.getState().muatKabar();
 }
 
-/** Before they come in: dishes on a bill that was paid here, and that its payment didn't have. */
+/**
+ * Before they come in: dishes on a bill that was paid here, and that its payment didn't have, or on one that was called
+ * off here or joined to another.
+ */
 export async function noteUnpaidDishes({ orders = [], order_items = [] }: PulledTables): Promise<void> {
-  const paidHere = await existingAmong(
-    'orders',
-    orders.filter(isSettled),
-    ({ id }) => id,
-    `is_dirty = 0 AND ${SETTLED_STATUS_SQL} AND ${HELD_HERE_SQL}`,
-  );
-  if (paidHere.size === 0) return;
-  const unpaid = await unknownDishes(
-    orders.filter(({ id }) => paidHere.has(id)),
-    order_items,
-    // Others may have joined them to it from their own bill, which doesn't have them any more.
-    () => true,
+  const idOf = ({ id }: PulledRow) => id;
+  const [paidHere, endedHere] = await Promise.all([
+    existingAmong(
+      'orders',
+      orders.filter(isSettled),
+      idOf,
+      `is_dirty = 0 AND ${SETTLED_STATUS_SQL} AND ${HELD_HERE_SQL}`,
+    ),
+    findEndedHere(orders.filter((order) => !isSettled(order))),
+  ]);
+  if (paidHere.size + endedHere.size === 0) return;
+  const over = orders.filter(({ id }) => paidHere.has(id) || endedHere.has(id));
+  // Others may have joined them to it from their own bill, which doesn't have them any more.
+  const dishes = await unknownDishes(over, order_items, () => true);
+  const unpaid = dishes.map((dish) =>
+    endedHere.has(dish.order.id) ? ({ ...dish, isUnpaid: true } as const) : dish,
   );
   if (unpaid.length === 0) return;
   await runBatch([settingUpsertStatement(KEY, JSON.stringify(withDishes(await readWaiting(), unpaid)))]);
+}
+
+async function findEndedHere(orders: readonly PulledRow[]): Promise<Set<unknown>> {
+  const ended = await existingAmong('orders', orders, ({ id }) => id, "status = 'cancelled'");
+  const told = await readToldBills([...ended].map(textOf), query);
+  return new Set([...ended].filter((id) => wasEndedHere({ status: 'cancelled' }, told.get(textOf(id)))));
 }
 
 const readWaiting = async () => JSON.parse((await readSetting(KEY, query)) ?? '[]') as PassedDish[];

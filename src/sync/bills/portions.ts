@@ -10,7 +10,7 @@ import { isMoved, isTwin, isTwinBill } from './line-reasons';
 export interface Portion {
   line: PulledRow;
   order: PulledRow;
-  /** It came to a bill that had been paid before. */
+  /** It came to a bill that had been paid or called off before. */
   isLate?: boolean;
 }
 
@@ -32,9 +32,11 @@ export function stateOf({ line, order, isLate }: Portion): 'open' | 'paid' | 'la
   if (isTwin(line)) return 'moved';
   if (isCalledOff(line)) return isMoved(line) ? 'moved' : 'off';
   if (isUnpaid(order)) return 'open';
-  if (order.status !== 'cancelled') return isLate ? 'late' : 'paid';
+  if (isLate) return 'late';
+  if (order.status !== 'cancelled') return 'paid';
+  if (isTwinBill(order)) return 'open';
   // What was moved is marked so: this came to the bill after it had joined another.
-  return isMoved(order) ? 'open' : 'off';
+  return isMoved(order) ? 'late' : 'off';
 }
 
 /** Whether the line took portions of this one along to its bill. */

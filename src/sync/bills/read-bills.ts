@@ -15,6 +15,7 @@ import {
   type BillCopy,
   type BillFacts,
 } from './bill-copy';
+import { readReceivers } from './endings';
 import { lateLines } from './late-lines';
 import { isMoved, wasSeen } from './line-reasons';
 import type { Portion } from './portions';
@@ -25,7 +26,12 @@ import type { BillsHere } from './bill-change';
 const DAY_MS = 24 * 60 * 60_000;
 
 /** People may have ordered more for the bills that are to be joined since the answer came: that counts as well. */
-export async function readFacts(read: Query, joined: string[], families: string[]): Promise<BillsHere> {
+export async function readFacts(
+  read: Query,
+  joined: string[],
+  families: string[],
+  pulled: readonly PulledRow[] = [],
+): Promise<BillsHere> {
   const unsent = await read<{ id: string }>(
     'SELECT id FROM order_items WHERE synced_at IS NULL AND order_id IN (SELECT value FROM json_each(?))',
     [JSON.stringify(joined)],
@@ -43,8 +49,8 @@ export async function readFacts(read: Query, joined: string[], families: string[
     .map(({ order }) => textOf(order.id));
   const ids = [...new Set([...joined, ...open])];
   const orderIds = JSON.stringify([...new Set(portions.map(({ order }) => order.id))]);
-  const [paid, local, told, outlets, drawers, byQris, released, discounted, obstacles] = await Promise.all([
-    readPaidLines(read, portions),
+  const [ended, local, told, outlets, drawers, byQris, released, discounted, obstacles] = await Promise.all([
+    readLinesOfEnded(read, portions),
     readCopies(read, ids),
     readToldBills(ids, read),
     read<Tables['outlets']>('SELECT * FROM outlets'),
@@ -69,7 +75,9 @@ export async function readFacts(read: Query, joined: string[], families: string[
     readStates(read, ids),
   ]);
   const orders = new Map(portions.map(({ order }) => [order.id, order]));
-  const late = new Set([...paid].flatMap(([id, lines]) => [...lateLines({ order: orders.get(id)!, lines })]));
+  const late = new Set(
+    [...ended].flatMap(([id, lines]) => [...lateLines({ order: orders.get(id)!, lines })]),
+  );
   return {
     local,
     told,
@@ -79,6 +87,7 @@ export async function readFacts(read: Query, joined: string[], families: string[
     drawers: new Map(drawers.map(({ id, name }) => [id, name])),
     byQris: new Set(byQris.map(({ id }) => id)),
     released: new Set(released.map(({ id }) => id)),
+    receivers: await readReceivers(read, pulled),
     discounted: new Map(discounted.map(({ id, amount }) => [id, amount])),
     obstacles,
   };
@@ -88,14 +97,17 @@ export async function readFacts(read: Query, joined: string[], families: string[
 const mayBeMade = ({ line, order }: Portion) =>
   isSettled(order) && !isFirstOfFamily(textOf(line.id)) && line.status === 'pending' && !isCalledOff(line);
 
-/** All that stands on the paid ones of these bills, by bill. */
-async function readPaidLines(read: Query, portions: readonly Portion[]): Promise<Map<unknown, PulledRow[]>> {
-  const paid = new Set(portions.filter(({ order }) => isSettled(order)).map(({ order }) => order.id));
-  if (paid.size === 0) return new Map();
+/** All that stands on those of these bills that are over, by bill. */
+async function readLinesOfEnded(
+  read: Query,
+  portions: readonly Portion[],
+): Promise<Map<unknown, PulledRow[]>> {
+  const ended = new Set(portions.filter(({ order }) => !isUnpaid(order)).map(({ order }) => order.id));
+  if (ended.size === 0) return new Map();
   const lines = await read<PulledRow>(
-    `SELECT id, order_id, unit_price, quantity, cancelled FROM order_items
+    `SELECT id, order_id, unit_price, quantity, cancelled, cancel_reason FROM order_items
      WHERE order_id IN (SELECT value FROM json_each(?))`,
-    [JSON.stringify([...paid])],
+    [JSON.stringify([...ended])],
   );
   return groupBy(lines, ({ order_id }) => order_id);
 }

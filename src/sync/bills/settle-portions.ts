@@ -5,10 +5,11 @@ import { priceTimesQty, subtractQty } from '@/lib/money/quantity';
 import { orderedPortions, portionId } from '@/lib/order/portion-id';
 import { textOf } from '@/lib/parse-object';
 import type { PulledRow } from '@/sync/ground/statement';
-import { isCalledOff, isSettled } from './bill-copy';
+import { isCalledOff, isSettled, isUnpaid } from './bill-copy';
 import type { BillTrouble } from './bill-notices';
 import { isMoved, isTwin } from './line-reasons';
-import { opened } from './bill-status';
+import { billAfter } from './bill-after';
+import { endingOf } from './endings';
 import { lateLines } from './late-lines';
 import { reasonsOf, type LeftOutDishes } from './left-out-dishes';
 import {
@@ -83,15 +84,17 @@ export function settlePortions(
       );
     }
     troubles.push(...overpaidIn(rows, overpaid, ordered));
-    const lost = missing > 0 && gone.find(({ order }) => isSettled(changes.get(textOf(order.id))!.now.order));
+    const lost = missing > 0 && gone.find((dish) => isLost(dish, changes));
     // A present may have been earned only by what both bills had together: nobody misses it.
     if (
       lost &&
       !lost.line.added_by_promo &&
-      !wasPassed(lost) &&
+      !wasPassed(lost, changes) &&
       !bringBack(lost, missing, rows, changes, local)
     ) {
-      troubles.push({ kind: 'missing', ...lost, quantity: missing });
+      const { order } = changes.get(textOf(lost.order.id))!.now;
+      const ending = endingOf(order, facts.receivers);
+      troubles.push({ kind: 'missing', line: lost.line, order, quantity: missing, ending });
     }
   }
   return troubles;
@@ -156,6 +159,12 @@ function goneDishes(changes: ReadonlyMap<string, BillChange>): Portion[] {
   });
 }
 
+/** With the payment of its bill, or since others had called that off or joined it to another. */
+function isLost({ order }: Portion, changes: ReadonlyMap<string, BillChange>): boolean {
+  const { now } = changes.get(textOf(order.id))!;
+  return isSettled(now.order) || (isUnpaid(order) && !isUnpaid(now.order));
+}
+
 const MOVED = { cancelled: 1, cancel_reason: ALREADY_MOVED, discount_amount: 0 };
 const asMoved = ({ line, order }: Portion): Portion => ({ line: { ...line, ...MOVED }, order });
 
@@ -217,11 +226,14 @@ function refusalOf([refused]: readonly Portion[]): PulledRow | undefined {
  * A new dish that the server has had is taken off a paid bill only where whoever took the money had heard of it since:
  * that tablet tells of it (`passed-dishes`), and it would be charged twice.
  */
-const wasPassed = ({ line }: Portion) => Boolean(line.synced_at) && isFirstOfFamily(textOf(line.id));
+const wasPassed = ({ line, order }: Portion, changes: ReadonlyMap<string, BillChange>) =>
+  Boolean(line.synced_at) &&
+  isFirstOfFamily(textOf(line.id)) &&
+  isSettled(changes.get(textOf(order.id))!.now.order);
 
 /**
- * This tablet had joined a dish to a bill for which another one took the money without it. It is due again on the bill
- * that it came from: nobody could enter rent by hand. Gives whether that bill is here.
+ * This tablet had joined a dish to a bill for which another one took the money without it. It is due again after the
+ * bill that it came from: nobody could enter rent by hand. Gives whether that bill is here.
  */
 function bringBack(
   { line, order }: Portion,
@@ -232,10 +244,12 @@ function bringBack(
 ): boolean {
   const origin = rows.find((row) => hasComeFrom(line, row.line.id));
   const originId = textOf(origin?.order.id);
-  const change = changes.get(originId) ?? unchanged(local.get(originId));
+  const from = changes.get(originId) ?? unchanged(local.get(originId));
   const joined = changes.get(textOf(order.id))?.before;
-  if (!change || !joined || isSettled(change.now.order)) return false;
-  const id = portionId(line, [line], 'kembali');
+  if (!from || !joined || isSettled(from.now.order)) return false;
+  const change = isUnpaid(from.now.order) ? from : billAfter(from.now.order, order, changes);
+  const { now } = change;
+  const id = portionId(line, [line], textOf(now.order.id));
   const fresh = { synced_at: null, versi_lokal: 0 };
   const own = (row: PulledRow) => ({
     ...row,
@@ -246,13 +260,11 @@ function bringBack(
   const ofLine = (belongings: readonly PulledRow[]) =>
     belongings.filter(({ order_item_id }) => order_item_id === line.id).map(own);
   const subtotal = priceTimesQty(Number(line.unit_price), quantity);
-  const { now } = change;
-  changes.set(originId, {
+  changes.set(textOf(now.order.id), {
     ...change,
     now: {
       ...now,
-      order: opened(now.order),
-      lines: [...now.lines, { ...line, ...fresh, id, order_id: originId, quantity, subtotal }],
+      lines: [...now.lines, { ...line, ...fresh, id, order_id: now.order.id, quantity, subtotal }],
       modifiers: [...now.modifiers, ...ofLine(joined.modifiers)],
       components: [...now.components, ...ofLine(joined.components)],
     },

@@ -110,7 +110,7 @@ function feeLeft({ before, server }: BillChange, told: ToldBill | undefined, cam
   return isMine ? mine! : theirs!;
 }
 
-/** The bill as it joined another one. It may be open again since, with what was ordered for it at that moment. */
+/** The bill as it joined another one. The joined copy may say that it was called off, or paid all the same. */
 const whenItLeft = ({ now, before, server }: BillChange) =>
   [now, before, server].find((bill) => bill && hasLeft(bill));
 const feeOn = ({ order }: BillCopy) => Number(order.delivery_fee ?? 0);

@@ -13,7 +13,7 @@ import type { PulledRow } from '@/sync/ground/statement';
 import { timeAfter } from '@/sync/ground/own-changes';
 import { buildUpsert } from '@/sync/ground/upsert';
 import type { PulledColumns } from '@/sync/ground/pulled-columns';
-import { billFactsOf, isSameBill, isSettled, isUnpaid, type BillCopy } from './bill-copy';
+import { billFactsOf, ENTRIES, isSameBill, isSettled, isUnpaid, type BillCopy } from './bill-copy';
 import {
   afterLostAnswer,
   forgetBillStatement,
@@ -33,16 +33,19 @@ const TABLE_OF = {
 
 export function changeStatements(
   id: string,
-  change: BillChange,
+  joined: BillChange,
   { told, outlets, released }: BillsHere,
   columns: PulledColumns,
 ): BatchStatement[] {
+  const change = withoutNeedlessNews(joined);
   const { before, server } = change;
-  const isNews = !server || !isSameBill(change.now, server);
+  const isNews = !server || (!mayBeRefused({ ...change, server }) && !isSameBill(change.now, server));
   // Somebody may only want it sent once more, or has changed what a copy without dishes can't tell.
   const isSent = isNews || (before.order.is_dirty === 1 && isUnpaid(server.order));
   // Where both say the same, the server's sums hold, too.
-  const order = isSent ? reckoned(change, isNews, outlets.get(change.now.order.outlet_id)) : server.order;
+  const order = isSent
+    ? reckoned(change, isNews, outlets.get(change.now.order.outlet_id))
+    : { ...change.now.order, ...server.order };
   // Each save gives discounts new ids, and the server never hears of these.
   const now = isSent ? change.now : { ...change.now, discounts: server.discounts };
   // The server may move a dish to another bill before it hears what the kitchen has made of it.
@@ -54,7 +57,7 @@ export function changeStatements(
   );
   const isBack = now.discounts.some((row) => released.has(textOf(row.id)));
   return [
-    write('orders', order, { is_dirty: isSent ? 1 : 0 }),
+    write('orders', order, { ...stillUnsent(order), is_dirty: isSent ? 1 : 0 }),
     ...now.lines.map((line) =>
       write('order_items', line, { ...stillUnsent(line), is_dirty: changed.has(line.id) ? 1 : 0 }),
     ),
@@ -72,6 +75,19 @@ export function changeStatements(
     ...tableStatements(before.order, order, isNews),
     ...(server ? [toldStatement(id, { ...change, server }, told.get(id))] : []),
   ];
+}
+
+/** A bill that is over for both may stay as the server has it: what this tablet knows besides has been sent once. */
+const mayBeRefused = ({ before: { order }, server, now }: BillChange & { server: BillCopy }) =>
+  [order, server.order, now.order].every((one) => one.status === 'cancelled') && order.is_dirty !== 1;
+
+/** Nobody needs to hear where the guests of a bill were led that is over. */
+function withoutNeedlessNews(change: BillChange): BillChange {
+  const { server, now } = change;
+  if (!server || isUnpaid(server.order) || isUnpaid(now.order)) return change;
+  const known = ENTRIES.filter((column) => column in server.order);
+  const entries = Object.fromEntries(known.map((column) => [column, server.order[column]]));
+  return { ...change, now: { ...now, order: { ...now.order, ...entries } } };
 }
 
 /** Else they would be taken off the next copy of the bill, too. */

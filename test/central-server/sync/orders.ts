@@ -50,6 +50,9 @@ const KEPT_BY_NEW_BILL = [
   'tagihan_kode',
 ];
 
+/** What it says to whoever sends such a bill. */
+export const IS_OVER = 'Nota ini sudah dibatalkan di pusat.';
+
 export const isOrderChild = (table: string) => ORDER_CHILDREN.includes(table);
 
 /** An order is stored with all that belongs to it, or not at all. */
@@ -95,7 +98,11 @@ function compare(
     const error = 'Uang nota ini sudah dikembalikan di perangkat lain.';
     return { status: 'rejected', kode: 'uang_ganda', error };
   }
-  if (isVoided(data) && !isVoided(head)) return stale('Nota ini sudah dibatalkan di pusat.');
+  if (isVoided(data) && !isVoided(head)) return stale(IS_OVER);
+  const isOpened = data.status === 'cancelled' && head.status !== 'cancelled' && !isSettled(head);
+  if (business.habits.keepsEndedBills && isOpened) {
+    return stale(IS_OVER);
+  }
   const isLater = isChangedAfter(data, head, business);
   const moneyWins = business.habits.moneyWins && isSettled(head) && !isSettled(data);
   if (!isOwn && isLater && !moneyWins) return stale('Nota ini sudah diubah di perangkat lain.');

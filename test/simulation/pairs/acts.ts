@@ -12,6 +12,8 @@ export interface Act {
   open?: (hand: Hand) => Promise<unknown>;
   /** Takes money. */
   isPayment?: true;
+  /** A bill may be over with it: what others order for it meanwhile has to be entered again. */
+  isEnding?: true;
   finish: (hand: Hand) => Promise<unknown>;
 }
 
@@ -19,7 +21,7 @@ const TRIES = 10;
 const REASON = { alasan: 'Tamu berubah pikiran' };
 
 export const ACTS = {
-  'opens the bill': { finish: openAsCheckoutDoes },
+  'opens the bill': { isEnding: true, finish: openAsCheckoutDoes },
   'adds a dish': { open: openInCart, finish: addDish },
   'takes an amount off': { open: openInCart, finish: (hand) => takeOff(hand, false) },
   'takes a voucher': { open: openInCart, finish: (hand) => takeOff(hand, true) },
@@ -28,12 +30,12 @@ export const ACTS = {
   'takes the money for the other bill': { isPayment: true, finish: payOther },
   'lets a guest pay one portion': { isPayment: true, finish: payPart },
   'divides the bill': { finish: divide },
-  'joins it to another': { finish: join },
-  'joins a portion to another': { finish: joinPart },
+  'joins it to another': { isEnding: true, finish: join },
+  'joins a portion to another': { isEnding: true, finish: joinPart },
   'leads the guests to another table': { finish: move },
   'refuses a dish': { finish: (hand) => refuse(hand, undefined) },
   'refuses one portion': { finish: (hand) => refuse(hand, 1) },
-  'calls the order off': { finish: callOff },
+  'calls the order off': { isEnding: true, finish: callOff },
   'marks a portion as made': { finish: cook },
   'adds an hour to the game': { finish: addHour },
   'ends the game and takes the money': { isPayment: true, finish: endGame },
@@ -63,16 +65,21 @@ export async function openInCart({ tablet: { app }, bills }: Hand): Promise<void
   await openCheckout(app, bills.budi);
 }
 
-async function addDish(hand: Hand): Promise<void> {
+function addDish(hand: Hand): Promise<void> {
+  return order(hand, hand.extraDish);
+}
+
+/** For the bill in the cart. */
+export async function order(hand: Hand, dishId: string, quantity = 1): Promise<void> {
   const { app } = hand.tablet;
-  const line = { ...(await dish(hand, hand.extraDish)), line_id: app.newId(), quantity: 1 };
+  const line = { ...(await dish(hand, dishId)), line_id: app.newId(), quantity };
   app.useCartStore.setState((cart) => ({ items: [...cart.items, line] }));
   await save(hand);
-  hand.book.add('ordered', hand.extraDish, 1);
+  hand.book.add('ordered', dishId, quantity);
   // At happy hour it is cheaper, where the bill was priced anew with it.
   const reduction = `SELECT discount_amount FROM order_items WHERE menu_item_id = ? AND synced_at IS NULL
     ORDER BY rowid DESC`;
-  hand.book.reduce(hand.extraDish, Number(hand.tablet.database.selectValue(reduction, [hand.extraDish])));
+  hand.book.reduce(dishId, Number(hand.tablet.database.selectValue(reduction, [dishId])));
 }
 
 async function takeOff(hand: Hand, isVoucher: boolean): Promise<void> {
@@ -182,6 +189,7 @@ async function divide(hand: Hand): Promise<void> {
 async function join({ tablet: { app }, counter, bills, book }: Hand): Promise<void> {
   await app.gabungBillSemua(bills.ani, [bills.budi], counter.owner);
   book.joins += 1;
+  book.hasEnded = true;
 }
 
 async function joinPart(hand: Hand): Promise<void> {
@@ -234,6 +242,7 @@ async function callOff(hand: Hand): Promise<void> {
     reason: 'Salah pesan',
   });
   for (const line of lines) book.callOff(line);
+  book.hasEnded = true;
 }
 
 async function cook(hand: Hand): Promise<void> {
@@ -298,7 +307,7 @@ export async function save({ tablet: { app }, counter }: Hand): Promise<string> 
 }
 
 export async function dish({ tablet: { app } }: Pick<Hand, 'tablet'>, id: string) {
-  const menu = await app.cartOf(1, 1, 1, 1, 1, 1);
+  const menu = await app.cartOf(1, 1, 1, 1, 1, 1, 1);
   return menu.find((line) => line.menu_item_id === id)!;
 }
 

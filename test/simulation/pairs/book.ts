@@ -73,6 +73,8 @@ export class Book {
   /** How often a dish of his went to her bill, and how often to another table with that. */
   passes = 0;
   carried = 0;
+  /** Budi's bill was called off or joined to Ani's: it stays so, unless somebody has taken the money for it. */
+  hasEnded = false;
   /** Where the guests were last led. */
   tableId: string | null = null;
 

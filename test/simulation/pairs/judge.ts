@@ -1,5 +1,6 @@
 import { textOf } from '@/lib/parse-object';
 import { RENT_ITEM_ID } from '#test/central-server/arena/rent-bills';
+import type { Act } from './acts';
 import type { Book } from './book';
 import type { Hand } from './hand';
 import { readTold, type Told } from './told';
@@ -8,7 +9,7 @@ import { readTold, type Told } from './told';
 export async function findFaults(
   hands: readonly Hand[],
   book: Book,
-  hasPayment: boolean,
+  acts: readonly Act[],
   tell: (what: string) => unknown,
 ): Promise<string[]> {
   const told = await readTold(hands, book);
@@ -20,9 +21,16 @@ export async function findFaults(
     for (const fault of await faultsOnDisplay(hand, book)) faults.push(`K${index + 1}: ${fault}`);
   }
   const { texts } = told;
-  if (texts.length > 0 && !hasPayment) faults.unshift(`nobody took money, and still: ${texts.join(' / ')}`);
+  const isEnding = acts.some((act) => act.isEnding);
+  const about = texts.filter((text) => !isEnding || !text.startsWith(LEFT_BEHIND));
+  if (about.length > 0 && !acts.some((act) => act.isPayment)) {
+    faults.unshift(`nobody took money, and still: ${about.join(' / ')}`);
+  }
   return [...faultsOfPayments(book, told), ...needlessNotices(hands, book, told), ...faults];
 }
+
+/** How a notice begins about what was ordered for a bill that was just over. */
+export const LEFT_BEHIND = 'Menu belum masuk bill';
 
 /** However many bills a dish stands on, the kitchen makes what was ordered. */
 async function faultsOnDisplay({ tablet, counter }: Hand, book: Book): Promise<string[]> {
@@ -100,6 +108,10 @@ function faultsOn(hand: Hand, book: Book, told: Told): string[] {
     [hand.bills.budi, book.tableId],
   );
   if (book.tableId && place !== undefined) faults.push(`Budi sits at ${textOf(place)}`);
+  const isOpen = "SELECT 1 FROM orders WHERE status IN ('open', 'ready') AND id = ?";
+  if (book.hasEnded && database.selectValue(isOpen, [hand.bills.budi])) {
+    faults.push('a bill that was over is open again');
+  }
   const lost = Number(database.selectValue(MOVED_AMOUNT_SQL) ?? 0);
   if (lost !== 0) faults.push(`${lost} count as lost, though all of it has only moved`);
   const waiting = unsent.filter((id) => !isRefused(id));

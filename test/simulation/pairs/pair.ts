@@ -1,4 +1,5 @@
 import { drawHabits } from '#test/central-server/habits';
+import { IS_OVER } from '#test/central-server/sync/orders';
 import { linkTablets, playOut, switchOn } from '#test/simulation/linked-tablets';
 import type { Stage } from '#test/simulation/simulation';
 import type { Fetch, Tablet } from '#test/simulation/tablet';
@@ -9,6 +10,7 @@ import { Book } from './book';
 import { giveAndTakeBack } from './gifts';
 import type { Bills, Hand } from './hand';
 import { ARRANGEMENTS, arrangementOf, Kitchen, outletOf } from './kitchen';
+import { enterAgain } from './entered-again';
 import { findFaults } from './judge';
 import { LatePaper } from './late-paper';
 import { dishesFor, TASTES } from './menu';
@@ -163,8 +165,13 @@ async function play(
     await time.wait(90_000);
     draw = () => 0;
     await settle(time, all);
-    const hasPayment = plans.flat().some((what) => 'isPayment' in ACTS[what]);
-    const found = [...whatCameBack(), ...(await findFaults(hands, book, hasPayment, told))];
+    if (random(2) === 0 && (await enterAgain(hands, told))) await settle(time, all);
+    const acts = plans.flat().map((what): Act => ACTS[what]);
+    const found = [
+      ...whatCameBack(),
+      ...(await findFaults(hands, book, acts, told)),
+      ...(await findEndlessSending(time, all)),
+    ];
     for (const tablet of kitchen.printing) await kitchen.printOwed(tablet);
     found.push(
       ...findPaperFaults(kitchen, book, await readTold(hands, book)),
@@ -225,9 +232,29 @@ async function startGame(
   book.add('ordered', RENT_ITEM_ID, chosen!.harga);
 }
 
+/** A server may refuse a bill that is over each time it comes. */
+async function findEndlessSending(
+  time: VirtualTime,
+  all: readonly Pick<Hand, 'tablet'>[],
+): Promise<string[]> {
+  const countRefused = () =>
+    all.map(({ tablet }) =>
+      tablet.database.selectValue(`SELECT COUNT(*) FROM sync_log WHERE error_message LIKE '%${IS_OVER}'`),
+    );
+  const before = countRefused();
+  await settle(time, all, 1);
+  return countRefused().flatMap((refused, index) =>
+    refused === before[index] ? [] : [`K${index + 1} sends a bill for ever that is over`],
+  );
+}
+
 /** Until nobody has anything more to tell. */
-export async function settle(time: VirtualTime, hands: readonly Pick<Hand, 'tablet'>[]): Promise<void> {
-  for (let round = 0; round < QUIET_ROUNDS; round += 1) {
+export async function settle(
+  time: VirtualTime,
+  hands: readonly Pick<Hand, 'tablet'>[],
+  rounds = QUIET_ROUNDS,
+): Promise<void> {
+  for (let round = 0; round < rounds; round += 1) {
     for (const { tablet } of hands) {
       while ((await tablet.app.syncNow(true)).dilewati === 'sedang-berjalan') await time.wait(1000);
     }

@@ -73,7 +73,7 @@ function billedAnew({ business: { sync } }: Hand): Told['billedAnew'] {
   return portions;
 }
 
-function dishesIn(text: string, { dishes }: Book): [string, number][] {
+export function dishesIn(text: string, { dishes }: Book): [string, number][] {
   return text
     .replace(DISHES, '')
     .split(', ')

@@ -35,11 +35,18 @@ export type CheckoutStep =
   | { is: 'pilihan'; anchor: HTMLElement }
   | { is: 'bagi' }
   /** In equal parts for so many people, or in parts as they come; perhaps with what guests have paid by phone. */
-  | { is: 'campuran'; people: number | null; byPhone?: number; agreed: Agreed | null }
+  | ({ is: 'campuran'; people: number | null; byPhone?: number } & WhileGuestPays)
   | { is: 'sebagian' }
   | { is: 'gabung' }
-  | { is: 'saldo'; agreed: Agreed | null }
-  | { is: 'konfirmasi'; isFromPhone: boolean; agreed: Agreed | null };
+  | ({ is: 'saldo' } & WhileGuestPays)
+  | ({ is: 'konfirmasi'; isFromPhone: boolean } & WhileGuestPays);
+
+interface WhileGuestPays {
+  /** What was said before; null once that has to be asked anew. */
+  agreed: Agreed | null;
+  /** What has come by phone, and is this money or a part of it. */
+  guestPayments?: readonly string[];
+}
 
 export type CheckoutFlow = ReturnType<typeof useCheckoutFlow>;
 
@@ -160,6 +167,7 @@ export function useCheckoutFlow() {
     );
     if (!charged) return;
     const { money: come, isFromPhone, agreed } = charged;
+    const { guestPayments } = agreed;
     if (come && charged.by !== 'campuran') way.countGuestPayments(come.payments.map(({ id }) => id));
     switch (charged.by) {
       case 'cash': {
@@ -171,11 +179,11 @@ export function useCheckoutFlow() {
         return void settleBillInCart(come!.payments[0]!, approval.withApproval);
       case 'campuran':
       case 'bagi-rata':
-        return setStep({ is: 'campuran', people, byPhone: come?.amount, agreed });
+        return setStep({ is: 'campuran', people, byPhone: come?.amount, agreed, guestPayments });
       case 'saldo':
         return setStep({ is: 'saldo', agreed });
       default:
-        return setStep({ is: 'konfirmasi', isFromPhone, agreed });
+        return setStep({ is: 'konfirmasi', isFromPhone, agreed, guestPayments });
     }
   };
 
@@ -227,7 +235,7 @@ export function useCheckoutFlow() {
       if (!step || !('agreed' in step)) return;
       // An owner has allowed this debt, and no other.
       const agreed = input.method === 'credit' && bon.isMissing ? null : step.agreed;
-      if (await pay({ ...input, agreed })) return;
+      if (await pay({ ...input, guestPayments: step.guestPayments, agreed })) return;
       // What the guest has given is still good, and the next press may ask again.
       if (input.method === 'credit') setStep(null);
       else setStep((now) => (now === step ? { ...step, agreed: null } : now));

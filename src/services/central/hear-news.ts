@@ -7,17 +7,20 @@ import { syncTersambung } from './server-connection';
 /** Whoever moves money or stock waits no longer for the other tablets' news. */
 export const LIMIT_MS = 3000;
 
-/** When the last sync had got through as somebody waited for one in vain: until the next does, nobody waits again. */
-let vainSync: string | null | undefined;
-/** How many answers had come when somebody waited for one in vain. */
-let vainAnswer: number | undefined;
+/** Somebody waited in vain: until there is another sign of life, nobody waits again. */
+export const inVain: {
+  /** For a sync, when the last one had got through then. */
+  sync?: string | null;
+  /** For an answer, after so many had come. */
+  answer?: number;
+} = {};
 
 /** Lets the other tablets' changes in before something is decided that can't be taken back. Never fails. */
 export async function hearNewsFirst(limitMs = LIMIT_MS): Promise<void> {
   if (!isOnline() || isServerSilent() || !(await syncTersambung())) return;
   const lastSync = await readSetting('last_sync_at');
-  if (lastSync === vainSync) return;
-  vainSync = (await sinkronSegeraDanTunggu(limitMs)) ? undefined : lastSync;
+  if (lastSync === inVain.sync) return;
+  inVain.sync = (await sinkronSegeraDanTunggu(limitMs)) ? undefined : lastSync;
 }
 
 /**
@@ -25,10 +28,10 @@ export async function hearNewsFirst(limitMs = LIMIT_MS): Promise<void> {
  * sends may be refused for days, while questions are answered.
  */
 export function isServerSilent(): boolean {
-  return vainAnswer === countAnswers();
+  return inVain.answer === countAnswers();
 }
 
 /** Somebody has waited for an answer in vain. */
 export function noteSilence(): void {
-  vainAnswer = countAnswers();
+  inVain.answer = countAnswers();
 }

@@ -51,17 +51,21 @@ test('a browser prints by Bluetooth: a test page, then a sale by itself, and the
   // The browser doesn't tell what a write carries: the printer confirms each of them.
   expect(printer.writes.filter(({ size, type }) => size > 512 || type !== 'write-with-response')).toEqual([]);
 
-  // The kitchen has the same printer. Its browser forgets it with each page, which anybody can mend.
+  // The kitchen has the same printer, and the bar another of its model. The browser forgets both with each page, which
+  // anybody can mend.
   await page.evaluate(() =>
     appDatabase.run(`INSERT INTO printer_configs (type, device_id, device_name, created_at)
-      SELECT 'dapur', device_id, device_name, STRFTIME('%Y-%m-%dT%H:%M:%fZ') FROM printer_configs`),
+      SELECT type, IIF(type = 'bar', 'lain', device_id), device_name, STRFTIME('%Y-%m-%dT%H:%M:%fZ')
+      FROM (SELECT 'dapur' AS type UNION ALL SELECT 'bar'), (SELECT device_id, device_name FROM printer_configs)`),
   );
   await page.reload();
   await printer.switchOn();
   await tapPin(page, OWNER_PIN);
   await menuReady(page);
   const before = printer.paper().documents.length;
-  const forgotten = page.getByRole('button', { name: /Browser melupakan printer RPP02N/ });
+  const forgotten = page.getByRole('button', {
+    name: 'Browser melupakan printer RPP02N (struk, dapur)',
+  });
   await forgotten.waitFor();
   await addFirstItem(page);
   await page.getByLabel('Mode order').selectOption('takeaway');
@@ -71,13 +75,16 @@ test('a browser prints by Bluetooth: a test page, then a sale by itself, and the
   await page.getByText('Struk gagal dicetak').waitFor();
   await page.getByText('belum sampai ke dapur').waitFor();
   await forgotten.click();
+  await page.getByRole('alertdialog', { name: 'Kertas tes keluar di printer struk dan dapur?' }).waitFor();
+  await page.getByRole('button', { name: 'Ya, benar' }).click();
   await forgotten.waitFor({ state: 'detached' });
   await page.getByText('belum sampai ke dapur').waitFor({ state: 'detached' });
   await page.getByRole('button', { name: 'Cetak struk' }).click();
   await page.getByText('Struk tercetak').waitFor();
   const papers = textsOf(printer.paper()).slice(before);
-  expect(papers).toHaveLength(2);
-  expect(papers[1]).toContain('Bayar: Tunai');
+  expect(papers).toHaveLength(3);
+  expect(papers[0]).toContain('Printer OK!');
+  expect(papers[2]).toContain('Bayar: Tunai');
 
   // From the browser's history, the same receipt is a copy.
   const paid = visited.find((hash) => hash.includes('lunas='))!;

@@ -3,6 +3,7 @@ import { billCheckSignature, type BillCheckResult, type BillNews } from '@/lib/o
 import { askBeforePayment } from '@/services/bills/ask-before-payment';
 import { changedSinceOpened } from '@/services/bills/bill-news';
 import { checkBillWithServer, logBillPaidRegardless } from '@/services/bills/central-check';
+import { seenDishes } from '@/services/order/bill/seen-dishes';
 import { isServerSilent, noteSilence } from '@/services/central/hear-news';
 import { currentUserId } from '@/stores/auth.store';
 import { useCartStore, type Cart } from '@/stores/cart.store';
@@ -35,6 +36,13 @@ export function createBillWatch() {
     if (awaited === asked) awaited = null;
     return answer;
   };
+  /** The cart once a sync has changed what its bill costs, or why that can't be told; null when it hasn't. */
+  const readChanges = async (): Promise<Cart | string | null> => {
+    const cart = useCartStore.getState();
+    // Loaded with the bill since, they are paid like all others.
+    for (const { line_id } of cart.savedBill?.items ?? []) leftOut.delete(line_id);
+    return changedSinceOpened(cart, leftOut).catch(messageOf);
+  };
   return {
     /** Asks the others and the server, and takes the bill over where another tablet has it. Null when nothing speaks against it. */
     hear: async (orderId: string): Promise<BillDoubt | null> => {
@@ -54,9 +62,16 @@ export function createBillWatch() {
       const userId = currentUserId();
       if (userId) logBillPaidRegardless(news, userId, reason);
     },
-    /** The cart once a sync has changed what its bill costs, or why that can't be told; null when it hasn't. */
-    readChanges: (): Promise<Cart | string | null> =>
-      changedSinceOpened(useCartStore.getState(), leftOut).catch(messageOf),
+    readChanges,
+    /** The same for guests who have paid: what was ordered since then stays due. */
+    readChangesOfPaid: async (): Promise<Cart | string | null> => {
+      const changed = await readChanges();
+      if (!changed || typeof changed === 'string') return changed;
+      const isSeen = seenDishes(useCartStore.getState());
+      const later = changed.items.filter(({ line_id }) => !isSeen(line_id));
+      for (const { line_id } of later) leftOut.add(line_id);
+      return later.length > 0 ? readChanges() : changed;
+    },
   };
 }
 

@@ -26,7 +26,7 @@ export async function refusedAfterPayment(
     const end = closed.isi.status === 'paid' ? 'dibayar' : 'dibatalkan';
     return `Bill ini sudah ${end} di tempat lain. Kembalikan ${formatRupiah(paid)} ke tamu.`;
   }
-  const changed = await watch.readChanges();
+  const changed = await watch.readChangesOfPaid();
   if (!changed || typeof changed === 'string') {
     return `${messageOf(failure)} Tamu sudah membayar ${formatRupiah(paid)}: jangan tagih lagi. Simpan sekali lagi, atau kembalikan uangnya.`;
   }
@@ -36,13 +36,10 @@ export async function refusedAfterPayment(
 }
 
 function whatHasChanged(before: readonly CartLine[], now: readonly CartLine[]): string {
-  const namesOnlyIn = (lines: readonly CartLine[], others: readonly CartLine[]) => {
-    const ids = new Set(others.map(({ line_id }) => line_id));
-    return lines.flatMap(({ line_id, name }) => (ids.has(line_id) ? [] : [name])).join(', ');
-  };
-  const [gone, added] = [namesOnlyIn(before, now), namesOnlyIn(now, before)];
-  if (gone) return `${gone} sudah dibayar, dipindah atau dibatalkan di tempat lain.`;
-  return added ? `${added} baru masuk ke bill ini.` : 'Harga atau diskon bill ini berubah di tempat lain.';
+  const left = new Set(now.map(({ line_id }) => line_id));
+  const gone = before.flatMap(({ line_id, name }) => (left.has(line_id) ? [] : [name]));
+  if (gone.length === 0) return 'Harga atau diskon bill ini berubah di tempat lain.';
+  return `${gone.join(', ')} sudah dibayar, dipindah atau dibatalkan di tempat lain.`;
 }
 
 function whatNow(due: number, paid: number, isInParts: boolean): string {

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { getFirst, query, run, runBatch } from '@/db/database';
+import { query, run, runBatch } from '@/db/database';
 import { insertRow } from '@/db/statements';
 import type { AppliedDiscount } from '@/lib/order/cart-line';
 import { depositApplied } from '@/lib/money/order-totals';
@@ -171,6 +171,16 @@ test.each<
   ]);
 });
 
+test('a dish that the guest first wants to pay later, and then now, is paid', async () => {
+  await openBill();
+  const way = createWayToMoney();
+  guestAdds();
+  await way.charge({ ...ways, by: 'cash', bill: bill() }, till);
+  cart().hydrateFromOrder(await resumeOrderToCart(orderId));
+  expect(await way.charge({ ...ways, by: 'cash', bill: bill() }, till)).not.toBeNull();
+  expect(cart().items.map(({ name }) => name)).toContain('Es Krim');
+});
+
 /** A guest has paid by QRIS, and the bill is no longer what was asked for. */
 async function payMeanwhile(meanwhile: () => Promise<unknown>, by: 'qris' | 'credit' = 'qris') {
   const way = createWayToMoney();
@@ -182,7 +192,7 @@ async function payMeanwhile(meanwhile: () => Promise<unknown>, by: 'qris' | 'cre
   return { payAgain: () => way.pay(bill(), { ...input, agreed: null }, till, store), paid: shown.toPay };
 }
 
-test('what was called off while the guest paid goes back, and the next press stores the payment', async () => {
+test('what was called off while the guest paid goes back, what was ordered stays due, and the next press stores the payment', async () => {
   useCartStore.setState({
     items: [...cart().items, { ...cart().items[0]!, line_id: 'kedua', name: 'Roti', quantity: 1 }],
   });
@@ -193,6 +203,7 @@ test('what was called off while the guest paid goes back, and the next press sto
   const { payAgain } = await payMeanwhile(async () => {
     const updated_at = new Date(Date.now() + 1000).toISOString();
     bills().change('order_items', dish!.id, { cancelled: 1, cancel_reason: 'Menu habis' });
+    guestAdds();
     bills().change('orders', orderId, { updated_at });
     await syncNow(true);
   });
@@ -202,10 +213,10 @@ test('what was called off while the guest paid goes back, and the next press sto
     ),
   ]);
   expect(await payAgain()).toBe(true);
-  expect(await getFirst('SELECT status, payment_method FROM orders')).toEqual({
-    status: 'paid',
-    payment_method: 'qris',
-  });
+  expect(await duesAfterwards()).toMatchObject([
+    { status: 'open', dishes: 1 },
+    { status: 'paid', dishes: 2 },
+  ]);
 });
 
 test('the money for a bill that was paid elsewhere meanwhile goes back', async () => {

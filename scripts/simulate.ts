@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process';
 import { availableParallelism } from 'node:os';
 import { openPromotedShop, playPromotedBill } from '#test/promoted-bill';
 import type { Counter } from '#test/sale';
+import { playCheckout } from '#test/simulation/checkouts/slow-payment';
 import { playDepositEvening } from '#test/simulation/deposit-evening';
 import { playHall } from '#test/simulation/hall-evening';
 import { playMatter } from '#test/simulation/pairs/matter-pair';
@@ -17,7 +18,7 @@ const HALL_EVENINGS = 20;
 /**
  * What is played: days of several tablets, or two tablets that change one bill, or another matter, at nearly the same
  * moment (in chains, they go on changing it; in trios, there are three), or evenings with deposits, or with guests who
- * pay from their phones, or bills with random promotions.
+ * pay from their phones, or who take their time to pay, or bills with random promotions.
  */
 const KINDS = {
   days: { name: 'Day', play: simulate },
@@ -27,13 +28,14 @@ const KINDS = {
   matters: { name: 'Matter', play: playMatter },
   evenings: { name: 'Evening', play: playDepositEvening },
   guests: { name: 'Evening', play: playGuestEvening },
+  checkouts: { name: 'Checkout', play: playCheckout },
   promotions: { name: 'Bill', play: playPromotions },
 };
 type Kind = keyof typeof KINDS;
 const isKind = (word: string | undefined): word is Kind => word !== undefined && word in KINDS;
 
 /**
- * npm run simulate -- [pairs | chains | trios | matters | evenings | guests | promotions] [how many] [the number of the first]
+ * npm run simulate -- [pairs | chains | trios | matters | evenings | guests | checkouts | promotions] [how many] [the number of the first]
  * Without a number it takes days that nobody has seen. One alone is told with its whole story. With `from COMMIT` behind
  * it, some tablets have that version of the app until they are started again.
  */

@@ -2,7 +2,11 @@ import { beforeAll, expect, test } from 'vitest';
 import { chargeLate, killDuringPayment } from './interrupted-payment';
 import { shareBills } from './shared-bills';
 import { playGuestEvening } from './phones/evening';
+import { playCheckout } from './checkouts/slow-payment';
 import { prepareStage, type Stage } from './simulation';
+
+/** In the last four, a dish, a refusal or money from a phone comes at the wrong moment. */
+const SLOW_PAYMENTS = [1, 2, 3, 5, 7, 8, 11, 13, 15, 29, 717, 845];
 
 let stage: Stage;
 beforeAll(async () => {
@@ -24,6 +28,13 @@ test.each([2, 9, 11])(
     expect(faults, story.join('\n')).toEqual([]);
   },
 );
+
+test('whoever has paid what the checkout showed is done, whatever others do to the bill meanwhile', async () => {
+  for (const seed of SLOW_PAYMENTS) {
+    const { name, faults, story } = await playCheckout(stage, seed);
+    expect(faults, `${name}\n${story.join('\n')}`).toEqual([]);
+  }
+});
 
 test('a member pays a bill once or not at all, whenever the tablet goes dark', async () => {
   const outcomes = [];

@@ -92,7 +92,7 @@ export async function changeShift(cashier: Cashier): Promise<string> {
   return `closed ${shiftId}, ${await openDrawer(cashier)}`;
 }
 
-export async function openDrawer({ tablet, counter }: Cashier): Promise<string> {
+export async function openDrawer({ tablet, counter }: Pick<Cashier, 'tablet' | 'counter'>): Promise<string> {
   const { seller: userId, owner, outlet } = counter;
   const open = await tablet.app.getOpenShiftOfUser(userId, outlet.id);
   if (open) {

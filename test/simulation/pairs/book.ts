@@ -63,6 +63,9 @@ export class Book {
   /** After many changes nobody could say which bill a discount has gone with: it may have been paid or called off. */
   constructor(readonly isLongStory: boolean) {}
 
+  /** At most by so much Budi's bill is cheaper as a whole, whatever comes to it or leaves it. */
+  ownDiscount = 0;
+
   /** What was taken off Budi's bill, and not yet off a payment. */
   discounts: Discount[] = [];
   /** By two people, who may have meant two portions or the same one. */

@@ -102,7 +102,8 @@ function faultsOn(hand: Hand, book: Book, told: Told): string[] {
   );
   const due = book.sumsOf((id) => owed.get(id)!);
   const sums = due.flatMap((sum) => sumsOf(told.discounts).map((amount) => sum + amount));
-  if (!sums.includes(open)) faults.push(`${open} is due, and ${due.join(' or ')} should be`);
+  const isRight = sums.some((sum) => open <= sum && open >= sum - book.ownDiscount);
+  if (!isRight) faults.push(`${open} is due, and ${due.join(' or ')} should be`);
   const place = database.selectValue(
     "SELECT table_id FROM orders WHERE status IN ('open', 'ready') AND id = ? AND table_id IS NOT ?",
     [hand.bills.budi, book.tableId],

@@ -212,7 +212,7 @@ async function openBill(
   app.useCartStore.getState().clearCart();
 }
 
-async function startGame(
+export async function startGame(
   { tablet: { app }, counter, business, book }: Hand,
   hands: readonly Hand[],
 ): Promise<void> {

@@ -1,0 +1,106 @@
+import type { AppliedDiscount } from '@/lib/order/cart-line';
+import type { Cart } from '@/stores/cart.store';
+import { discountOf } from '#test/simulation/dishes';
+import { openDrawer } from '#test/simulation/drawer';
+import { ACTS } from '#test/simulation/pairs/acts';
+import type { Hand } from '#test/simulation/pairs/hand';
+import { dishesFor } from '#test/simulation/pairs/menu';
+import { startGame } from '#test/simulation/pairs/pair';
+
+const TENTH: AppliedDiscount = { ...discountOf(0), value_type: 'percent', value: 10 };
+
+/** Also of what they order later. */
+const TENTH_OF_ALL = 12_000;
+/** What the server's own till has taken off. */
+const MEMBERS_DISCOUNT = 2000;
+
+interface Special {
+  /** The most that it takes off the bill. */
+  discount?: number;
+  entries?: (hand: Hand, worth: number) => Promise<Partial<Cart>> | Partial<Cart>;
+  before?: (hand: Hand, hands: readonly Hand[]) => Promise<unknown>;
+  after?: (hand: Hand) => Promise<unknown>;
+}
+
+/** What is special about the bill that is paid. */
+export const BILLS = {
+  'a plain bill': {},
+  'one with a deposit': {
+    entries: async ({ tablet, counter }) => ({
+      reservationId: await tablet.app.reserveTable(counter, { customerName: 'Budi', depositAmount: 5000 }),
+    }),
+  },
+  'one with a member’s discount': {
+    discount: MEMBERS_DISCOUNT,
+    after: async ({ tablet, business, bills }) => {
+      await tablet.app.sinkronSegeraDanTunggu();
+      const { records } = business.sync;
+      const total = Number(records.find('orders', bills.budi)!.data.total) - MEMBERS_DISCOUNT;
+      records.change('orders', bills.budi, { loyalty_discount_amount: MEMBERS_DISCOUNT, total });
+    },
+  },
+  'one with a voucher of ten percent': {
+    discount: TENTH_OF_ALL,
+    entries: (_, worth) => ({
+      orderDiscount: { ...TENTH, amount: worth / 10, source: 'voucher', voucher_id: 'voucher' },
+    }),
+  },
+  'one with ten percent by hand': {
+    discount: TENTH_OF_ALL,
+    entries: (_, worth) => ({ orderDiscount: { ...TENTH, amount: worth / 10 } }),
+  },
+  'one of an earlier shift': { after: changeShift },
+  'one of players': { before: (hand, hands) => startGame(hand, hands) },
+  'one of friends who order by phone': {
+    after: async (hand) => {
+      await hand.tablet.app.sinkronSegeraDanTunggu();
+      await ACTS['sees guests order beside it by phone'].finish(hand);
+    },
+  },
+} satisfies Record<string, Special>;
+
+export type BillKind = keyof typeof BILLS;
+
+export async function openBill(kind: BillKind, hand: Hand, hands: readonly Hand[]): Promise<void> {
+  const { before, entries, after, discount }: Special = BILLS[kind];
+  await before?.(hand, hands);
+  const { tablet, counter, bills, book, gameId } = hand;
+  const { app } = tablet;
+  if (discount) book.ownDiscount = discount;
+  const menu = await dishesFor(app, 'plain');
+  const open = async (customerName: string, items: typeof menu, more: Partial<Cart>) => {
+    app.useCartStore.getState().clearCart();
+    const arena = more && gameId && customerName === 'Budi' ? { sesiId: gameId, meja: 'Meja 1' } : undefined;
+    const modeTambah = arena ? { nama: arena.meja, kembali: '', arena } : null;
+    const buyer = {
+      customerName,
+      priceLevelId: counter.levelId,
+      orderType: 'takeaway',
+      tableId: null,
+    } as const;
+    app.useCartStore.setState({ items, ...buyer, modeTambah, ...more });
+    const { orderId } = await app.saveBillFromCart({
+      cart: app.useCartStore.getState(),
+      outlet: app.useAppStore.getState().outlet!,
+      user: { id: counter.owner, role: 'owner' },
+      shiftId: counter.shiftId,
+    });
+    for (const { menu_item_id, quantity } of items) book.add('ordered', menu_item_id, quantity);
+    app.useCartStore.getState().clearCart();
+    return orderId;
+  };
+  const own = menu.slice(0, 2);
+  const worth = own.reduce((sum, { unit_price, quantity }) => sum + unit_price * quantity, 0);
+  bills.budi = await open('Budi', own, (await entries?.(hand, worth)) ?? {});
+  bills.ani = await open('Ani', menu.slice(2, 3), {});
+  await after?.(hand);
+}
+
+async function changeShift({ tablet, counter }: Hand): Promise<void> {
+  const { app } = tablet;
+  const { owner: userId, shiftId } = counter;
+  const closingCashActual = await app.readExpectedCash(shiftId);
+  const leaving = { forceCloseWithOpenOrders: true, alasanWaris: 'Ganti shift' };
+  await app.closeShift({ shiftId, closingCashActual, userId, ...leaving });
+  await openDrawer({ tablet, counter });
+}

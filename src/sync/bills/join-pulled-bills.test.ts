@@ -174,6 +174,23 @@ test.each([
   },
 );
 
+test('what is left of a dish that was being divided here goes along with its bill: nobody enters it again', async () => {
+  const rice = { ...dish(RICE), quantity: 2, subtotal: 40_000 };
+  await execute(`UPDATE order_items SET quantity = 2, cancelled = 1, cancel_reason = 'Dipisah ke nota K1-2';
+    UPDATE orders SET is_dirty = 1`);
+  await runBatch(
+    ['sisa', 'lain'].map((place) =>
+      insertQuietly('order_items', {
+        ...dish(portionId(rice, [], place)),
+        order_id: place === 'lain' ? place : 'nota',
+      }),
+    ),
+  );
+  const gone = { ...bill, status: 'cancelled', void_reason: 'Digabung ke nota K2-1' };
+  await join({ orders: [gone], order_items: [{ ...rice, cancelled: 1, cancel_reason: gone.void_reason }] });
+  expect(await listKeptNotices()).toEqual([]);
+});
+
 test('of portions that others have moved on and been paid for, only as many are called off as were here', async () => {
   const rice = { ...dish(RICE), quantity: 2, subtotal: 40_000 };
   await execute(`INSERT INTO order_items (id, order_id, name, quantity, unit_price, subtotal, cancelled, cancel_reason)

@@ -159,10 +159,14 @@ function goneDishes(changes: ReadonlyMap<string, BillChange>): Portion[] {
   });
 }
 
-/** With the payment of its bill, or since others had called that off or joined it to another. */
-function isLost({ order }: Portion, changes: ReadonlyMap<string, BillChange>): boolean {
+/**
+ * With the payment of its bill, or since others had called that off or joined it to another. If they knew the dish, its
+ * portions have gone with theirs.
+ */
+function isLost({ line, order }: Portion, changes: ReadonlyMap<string, BillChange>): boolean {
   const { now } = changes.get(textOf(order.id))!;
-  return isSettled(now.order) || (isUnpaid(order) && !isUnpaid(now.order));
+  const isKin = ({ id }: PulledRow) => familyOf(textOf(id)) === familyOf(textOf(line.id));
+  return isSettled(now.order) || (isUnpaid(order) && !isUnpaid(now.order) && !now.lines.some(isKin));
 }
 
 const MOVED = { cancelled: 1, cancel_reason: ALREADY_MOVED, discount_amount: 0 };

@@ -39,7 +39,7 @@ export function changeStatements(
 ): BatchStatement[] {
   const change = withoutNeedlessNews(joined);
   const { before, server } = change;
-  const isNews = !server || (!mayBeRefused({ ...change, server }) && !isSameBill(change.now, server));
+  const isNews = !server || !isSameBill(change.now, server);
   // Somebody may only want it sent once more, or has changed what a copy without dishes can't tell.
   const isSent = isNews || (before.order.is_dirty === 1 && isUnpaid(server.order));
   // Where both say the same, the server's sums hold, too.
@@ -76,10 +76,6 @@ export function changeStatements(
     ...(server ? [toldStatement(id, { ...change, server }, told.get(id))] : []),
   ];
 }
-
-/** A bill that is over for both may stay as the server has it: what this tablet knows besides has been sent once. */
-const mayBeRefused = ({ before: { order }, server, now }: BillChange & { server: BillCopy }) =>
-  [order, server.order, now.order].every((one) => one.status === 'cancelled') && order.is_dirty !== 1;
 
 /** Nobody needs to hear where the guests of a bill were led that is over. */
 function withoutNeedlessNews(change: BillChange): BillChange {

@@ -50,8 +50,16 @@ export class Phone {
     return this.#paidAt < moment;
   }
 
-  /** Nobody has taken other money for it. */
+  /** Where the payment's card is left to this tablet, somebody taps it here. */
+  async tapCard(): Promise<void> {
+    const { app } = this.hand.tablet;
+    for (const payment of app.useBayarTamuStore.getState().daftar) await app.terimaBayarTamu(payment);
+  }
+
+  /** Nobody has taken other money for the bill. Unless it is paid, the card still says what becomes of this. */
   settle(): void {
-    if (this.#paidAt < Infinity) this.hand.book.take(this.#amount, this.#lines);
+    const { tablet, book } = this.hand;
+    const isPaid = tablet.database.selectValue("SELECT 1 FROM orders WHERE status = 'paid'") === 1;
+    if (this.#paidAt < Infinity && isPaid) book.take(this.#amount, this.#lines);
   }
 }

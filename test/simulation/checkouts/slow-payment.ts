@@ -126,10 +126,11 @@ export async function playCheckout(stage: Stage, seed: number): Promise<PairRepo
       cashier.extraDish,
     ]);
     if (hasAdded) book.add('ordered', cashier.extraDish, 1);
-    if (!slow.hasTaken) phone.settle();
+    if (!slow.hasTaken) await phone.tapCard();
     await time.wait(90_000);
     draw = () => 0;
     await settle(time, all);
+    if (!slow.hasTaken) phone.settle();
     const found = await findFaults(hands, book, [ACTS['opens the bill'], ACTS.pays], told);
     const paidByMember = Number(database.selectValue(PAID_BY_MEMBER_SQL));
     if (paidIn - member.saldo !== paidByMember) {

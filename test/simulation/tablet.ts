@@ -163,7 +163,9 @@ export class Tablet {
   }
 
   #query(statement: string, values: readonly SqlValue[] = []): Row[] {
-    if (!/sqlite_schema|pragma_/.test(statement)) return this.#engine.query(statement, values);
+    // Whether each row has its parent, it tells of what is stored now.
+    const isOfTables = /sqlite_schema|pragma_/.test(statement) && !statement.includes('foreign_key_check');
+    if (!isOfTables) return this.#engine.query(statement, values);
     const { schema } = this.#world;
     const key = JSON.stringify([statement, values]);
     const rows = schema.get(key) ?? this.#engine.query(statement, values);

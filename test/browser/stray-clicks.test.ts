@@ -164,14 +164,17 @@ test('a slow second tap on the payment presses nothing until its change can have
         let place = {};
         const remember = ({ clientX, clientY }: PointerEvent) => (place = { clientX, clientY });
         addEventListener('pointerdown', remember, { once: true });
-        const awaited = ['[data-uji="lunas"] footer button', '[data-menu]'];
+        const awaited = new Set(['[data-uji="lunas"] footer button', '[data-menu]']);
         new MutationObserver(() => {
-          for (let button; awaited[0] && (button = document.querySelector(awaited[0])); awaited.shift()) {
+          for (const selector of awaited) {
+            const button = document.querySelector(selector);
+            if (!button) continue;
+            awaited.delete(selector);
             for (const kind of ['pointerdown', 'click']) {
               button.dispatchEvent(new PointerEvent(kind, { ...touch, ...place }));
             }
           }
-          if (!awaited[0]) resolve();
+          if (awaited.size === 0) resolve();
         }).observe(document, { childList: true, subtree: true });
       }),
   );

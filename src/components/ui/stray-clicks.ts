@@ -1,3 +1,5 @@
+import { afterNextFrame } from './next-frame';
+
 /** Nobody finds another button in the same place so quickly on purpose. */
 const DOUBLE_TAP_MS = 300;
 /** Until then nobody has seen what a tap has done, and another one means the same again. */
@@ -89,17 +91,21 @@ export function showOnceMeant(sign: HTMLElement): (() => void) | undefined {
     sign.style.visibility = '';
     if (tap) tap.isSeen = true;
   };
-  if (tap && !inSight.has(sign) && isUnder(tap, sign)) {
-    sign.style.visibility = 'hidden';
-    const timer = setTimeout(show, SEEN_MS);
-    return () => clearTimeout(timer);
+  if (!tap || inSight.has(sign) || performance.now() - tap.at > SEEN_MS) {
+    show();
+    return undefined;
   }
-  show();
-  return undefined;
+  sign.style.visibility = 'hidden';
+  const timer = setTimeout(show, SEEN_MS);
+  // Measured at once, it would hold up the answer to the tap.
+  const cancelLook = afterNextFrame(() => !isUnder(tap, sign) && show());
+  return () => {
+    clearTimeout(timer);
+    cancelLook();
+  };
 }
 
-function isUnder({ x, y, at }: Touch, sign: HTMLElement): boolean {
-  if (performance.now() - at > SEEN_MS) return false;
+function isUnder({ x, y }: Touch, sign: HTMLElement): boolean {
   const { left, right, top, bottom } = sign.getBoundingClientRect();
   return Math.hypot(Math.max(left - x, 0, x - right), Math.max(top - y, 0, y - bottom)) < SAME_PLACE_PX;
 }

@@ -1,14 +1,13 @@
 import { useEffect, useRef } from 'react';
 import { useLocation, useNavigate } from 'react-router';
-import { Button } from '@/components/ui/Button';
-import { ModalDialog } from '@/components/ui/ModalDialog';
 import { showToast } from '@/components/ui/Toast';
 import { formatRupiah } from '@/lib/money/money';
 import { useAuthStore } from '@/stores/auth.store';
 import { leaveCart } from '@/stores/cart-leave';
 import { isPosPath, useCartStore } from '@/stores/cart.store';
 import { keepDrafts } from '@/stores/drafts.store';
-import { keepSale, takeBackSale, useLostMoney } from '@/stores/kept-sale';
+import { keepSale, takeBackSale } from '@/stores/kept-sale';
+import { LostMoneyNotice } from './LostMoneyNotice';
 import { OutletResetNoticeHost } from './OutletResetNoticeHost';
 import { PrinterTrial } from './PrinterTrial';
 
@@ -55,25 +54,6 @@ function useKeptSale(): void {
       .catch((error: unknown) => console.warn('[keranjang] tidak bisa dilanjutkan', error))
       .finally(() => keepSale());
   }, [isLocked, navigate]);
-}
-
-/** Whoever comes after them must know what guests have paid. */
-function LostMoneyNotice() {
-  const { news } = useLostMoney();
-  const isLocked = useAuthStore((state) => state.isLocked);
-  if (!news || isLocked) return null;
-  return (
-    <ModalDialog
-      aboveSheets
-      title="Pembayaran yang belum tersimpan"
-      message={`${news} Aplikasi tertutup sebelum penjualannya tersimpan. Periksa uangnya, lalu catat lagi penjualannya atau kembalikan uangnya.`}
-      footer={
-        <Button kind="aksi" onClick={() => useLostMoney.setState({ news: '' })}>
-          Mengerti
-        </Button>
-      }
-    />
-  );
 }
 
 /** A dish that isn't saved yet costs what it costs now, which the guest may have heard otherwise. */

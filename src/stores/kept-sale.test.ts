@@ -101,7 +101,7 @@ test.each([
   );
   const [part] = Object.values(stepsOf(saleId)).flat() as { jumlah: number; foto: Blob }[];
   expect([part!.jumlah, await part!.foto.text()]).toEqual([10_000, 'bukti']);
-  expect(useLostMoney.getState().news).toBe('');
+  expect(useLostMoney.getState().unread).toEqual([]);
 });
 
 const pay = async ({ saleId, items }: Cart) =>
@@ -127,13 +127,13 @@ test.each<[string, () => Promise<void>, (lost: Cart) => unknown, 'told' | 'silen
   const now = cart();
   expect(await takeBackSale()).toBeNull();
   expect(cart()).toBe(now);
-  const { news } = useLostMoney.getState();
-  if (expected === 'silent') return expect(news).toBe('');
-  expect(news).toContain('Rp\u{a0}10.000 sudah diterima dan Rp\u{a0}5.000 mungkin sudah dibayar untuk 2× ');
+  const { unread } = useLostMoney.getState();
+  if (expected === 'silent') return expect(unread).toEqual([]);
+  expect(unread).toMatchObject([{ taken: 10_000, maybePaid: 5000, sale: expect.stringMatching(/^2× /) }]);
   // Until somebody has read it, also after one more start.
-  useLostMoney.setState({ news });
+  useLostMoney.setState({ unread });
   await takeBackSale();
-  expect(useLostMoney.getState()).toEqual({ news });
-  useLostMoney.setState({ news: '' });
+  expect(useLostMoney.getState()).toEqual({ unread });
+  useLostMoney.setState({ unread: [] });
   expect(stored.has(KEY)).toBe(false);
 });

@@ -23,12 +23,22 @@ interface KeptSale {
   path: string;
   cart: Omit<Cart, 'declinedFreePromos'> & { declinedFreePromos: string[] };
   steps: Record<string, unknown>;
-  /** What others have to know of it. */
-  money: string;
+  /** What others have to know of it; null where no guest has paid. */
+  inHand: LostMoney | null;
 }
 
-/** Money for sales with which nobody can go on, until somebody has read of it. */
-export const useLostMoney = create<{ news: string }>()(() => ({ news: '' }));
+/** What guests have given for a sale with which nobody can go on, and what they may have paid. */
+export interface LostMoney {
+  taken: number;
+  maybePaid: number;
+  /** Whoever took it, and when. */
+  by: string;
+  /** The guest and the dishes. */
+  sale: string;
+}
+
+/** Until somebody has read of it. */
+export const useLostMoney = create<{ unread: readonly LostMoney[] }>()(() => ({ unread: [] }));
 
 /**
  * On a cheap tablet the system throws the page away while another app is in front, such as the bank's. So the sale in
@@ -53,10 +63,10 @@ export function keepSale(): () => void {
  * there is nothing to go on with.
  */
 export async function takeBackSale(): Promise<string | null> {
-  const { sale, unread } = await readKept();
-  useLostMoney.setState({ news: unread });
+  const { sale, lost } = await readKept();
+  useLostMoney.setState({ unread: lost });
   if (!sale) return null;
-  const { cart, steps, money, path } = sale;
+  const { cart, steps, inHand, path } = sale;
   const isToStore = await isStillToStore(cart.saleId, cart.currentOrderId);
   if (isToStore && (await mayGoOn(sale))) {
     goOnWith(steps);
@@ -66,14 +76,14 @@ export async function takeBackSale(): Promise<string | null> {
   }
   // A new sale that needn't be stored any more has been.
   const isLost = isToStore || cart.currentOrderId !== null;
-  if (isLost) useLostMoney.setState({ news: [unread, money].filter(Boolean).join(' ') });
+  if (isLost && inHand) useLostMoney.setState({ unread: [...lost, inHand] });
   return null;
 }
 
-async function readKept(): Promise<{ sale: KeptSale | null; unread: string }> {
+async function readKept(): Promise<{ sale: KeptSale | null; lost: readonly LostMoney[] }> {
   const text = localStorage.getItem(STORAGE_KEY);
   const kept = await withPhotos(parseObject(text) ? text! : '{}');
-  return { sale: null, unread: '', ...(kept as object) };
+  return { sale: null, lost: [], ...(kept as object) };
 }
 
 /** Only the same person in the same shift, who hasn't begun another sale meanwhile. */
@@ -89,10 +99,10 @@ async function mayGoOn({ userId, outletId, period, cart }: KeptSale): Promise<bo
 
 function keep(): void {
   const sale = document.hidden ? saleInHand() : null;
-  const unread = useLostMoney.getState().news;
+  const lost = useLostMoney.getState().unread;
   try {
-    if (!sale && !unread) localStorage.removeItem(STORAGE_KEY);
-    else localStorage.setItem(STORAGE_KEY, JSON.stringify({ sale, unread }, photosApart));
+    if (!sale && lost.length === 0) localStorage.removeItem(STORAGE_KEY);
+    else localStorage.setItem(STORAGE_KEY, JSON.stringify({ sale, lost }, photosApart));
   } catch (error) {
     console.warn('[keranjang] tidak tersimpan', error);
   }
@@ -107,7 +117,7 @@ function saleInHand(): KeptSale | null {
   const dishes = cart.items.map(
     ({ quantity, satuan, name }) => `${formatQtyTimesSign(quantity, satuan)} ${name}`,
   );
-  const what = [cart.customerName, dishes.join(', ')].filter(Boolean).join(': ');
+  const by = `${user.name}, ${formatDateTime(nowIso())}`;
   return {
     userId: user.id,
     outletId: outlet.id,
@@ -115,7 +125,10 @@ function saleInHand(): KeptSale | null {
     path: location.hash.replace(/^#|\?.*/g, ''),
     cart: { ...cart, declinedFreePromos: [...cart.declinedFreePromos] },
     steps: stepsOf(cart.saleId),
-    money: money && `${user.name}, ${formatDateTime(nowIso())}: ${money} untuk ${what}.`,
+    inHand:
+      money.taken + money.maybePaid > 0
+        ? { ...money, by, sale: [cart.customerName, dishes.join(', ')].filter(Boolean).join(': ') }
+        : null,
   };
 }
 

@@ -1,5 +1,4 @@
 import { useEffect, useState } from 'react';
-import { formatRupiah } from '@/lib/money/money';
 import type { PartWithProof } from '@/services/payment/process-payment';
 import { useCartStore } from './cart.store';
 import { keepPhoto } from './kept-photos';
@@ -47,17 +46,14 @@ export function goOnWith(kept: typeof steps): void {
   Object.assign(steps, kept);
 }
 
-/** What guests have given for a sale that isn't stored yet, and what they may be paying; empty for none. */
-export function moneyInHand(saleId: string): string {
+/** What guests have given for a sale that isn't stored yet, and what they may be paying. */
+export function moneyInHand(saleId: string): { taken: number; maybePaid: number } {
   const read = <Value>(step: Step, none: Value) => (steps[keyOf(saleId, step)] as Value | undefined) ?? none;
   const asked = read('asked', 0);
   const isProven = read<Blob | null>('proof', null) !== null;
   const parts = read<readonly PartWithProof[]>('parts', []);
-  const taken = parts.reduce((sum, { jumlah }) => sum + jumlah, isProven ? asked : 0);
-  return [
-    taken > 0 && `${formatRupiah(taken)} sudah diterima`,
-    asked > 0 && !isProven && `${formatRupiah(asked)} mungkin sudah dibayar`,
-  ]
-    .filter(Boolean)
-    .join(' dan ');
+  return {
+    taken: parts.reduce((sum, { jumlah }) => sum + jumlah, isProven ? asked : 0),
+    maybePaid: isProven ? 0 : asked,
+  };
 }

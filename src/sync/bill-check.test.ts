@@ -69,6 +69,16 @@ test('what a guest adds is told until the bill was loaded anew, also once a sync
   expect(await check()).toMatchObject({ jenis: 'cocok' });
 });
 
+test('a bill is loaded anew with what was added here, though another dish was called off elsewhere', async () => {
+  const { records } = server.business.sync;
+  const [more] = await cartOf(1);
+  cart().addItem({ ...more!, notes: 'Tanpa gula' });
+  records.change('order_items', cart().items[0]!.line_id, { cancelled: 1, cancel_reason: 'Menu habis' });
+  records.change('orders', orderId, { updated_at: new Date(Date.now() + 1000).toISOString() });
+  await syncNow(true);
+  expect(await reload()).toMatchObject({ items: [{ quantity: 1, notes: 'Tanpa gula' }] });
+});
+
 test('portions that were refused here a moment ago are no new order of the guest', async () => {
   const [line] = cart().items;
   await tolakBarang(line!.line_id, 'Menu habis', { userId: useAuthStore.getState().currentUser!.id }, 1);

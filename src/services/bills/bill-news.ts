@@ -14,28 +14,40 @@ import { priceBill, type BillContent } from '@/services/order/price/price-bill';
  * The cart with what has become of the bill since it was opened: nobody has taken off what a sync has brought,
  * nor the discounts of another tablet.
  */
-export async function withNewsOfBill<Cart extends CartContent>(
-  cart: Cart,
-  /** Lines that have come, and that the cashier doesn't want on this bill. */
-  refused: ReadonlySet<string> = new Set(),
-): Promise<Cart> {
+export async function withNewsOfBill<Cart extends CartContent>(cart: Cart): Promise<Cart> {
   const { currentOrderId: billId, savedBill } = cart;
   if (!billId || !savedBill) return cart;
   const stored = await bacaIsiNota(billId);
-  const before = new Map(savedBill.items.map((line) => [line.line_id, line]));
   const isSeen = seenDishes(cart);
-  const arrived = wantedOf(stored, refused).items.filter(({ line_id }) => !isSeen(line_id));
   const isKnown = (id: string) => savedBill.potonganDimuat.includes(id);
-  if (arrived.length === 0 && stored.potonganDimuat.every(isKnown)) return cart;
+  if (stored.items.every(({ line_id }) => isSeen(line_id)) && stored.potonganDimuat.every(isKnown)) {
+    return cart;
+  }
+  return joined(cart, savedBill, { ...stored, hadiahDitarik: savedBill.hadiahDitarik }, false);
+}
+
+type SavedContent = LoadedContent & { hadiahDitarik: readonly CartLine[] };
+
+/** What was changed here, on top of what others have made of the bill. */
+async function joined<Cart extends CartContent>(
+  cart: Cart,
+  opened: SavedContent,
+  stored: SavedContent,
+  /** Guests have paid with the discount that was typed here. */
+  hasPaid: boolean,
+): Promise<Cart> {
+  const before = new Map(opened.items.map((line) => [line.line_id, line]));
   const there = new Map(stored.items.map((line) => [line.line_id, line]));
   const items = cart.items.map((line) => {
-    const [opened, now] = [before.get(line.line_id), there.get(line.line_id)];
-    const isOurs = givenByHand(line.discount) !== givenByHand(opened?.discount);
+    const now = there.get(line.line_id);
+    const isOurs = givenByHand(line.discount) !== givenByHand(before.get(line.line_id)?.discount);
     return now && !isOurs ? { ...line, discount: now.discount } : line;
   });
-  const opened = givenByHand(savedBill.orderDiscount);
-  const isOurs = givenByHand(cart.orderDiscount) !== opened;
-  if (isOurs && givenByHand(stored.orderDiscount) !== opened) {
+  const isSeen = seenDishes(cart);
+  const arrived = stored.items.filter(({ line_id }) => !isSeen(line_id));
+  const given = givenByHand(opened.orderDiscount);
+  const isOurs = givenByHand(cart.orderDiscount) !== given;
+  if (isOurs && !hasPaid && givenByHand(stored.orderDiscount) !== given) {
     throw new Error(
       'Diskon nota ini sudah diubah di tablet lain. Hapus diskon yang diketik di sini, lalu coba lagi.',
     );
@@ -44,16 +56,35 @@ export async function withNewsOfBill<Cart extends CartContent>(
     ...cart,
     items: [...items, ...arrived],
     orderDiscount: isOurs ? cart.orderDiscount : stored.orderDiscount,
-    saved: { ...stored, hadiahDitarik: savedBill.hadiahDitarik },
+    saved: stored,
   };
   const potonganDimuat = [...cart.potonganDimuat, ...stored.potonganDimuat];
   return { ...cart, ...priceBill(bill, await readOffers(), new Date()), potonganDimuat };
 }
 
+/**
+ * The lines of a changed cart that can still be paid. What has left the bill meanwhile, or a portion of it, isn't paid
+ * here; what was taken off here and there alike was taken off once.
+ */
+function stillOnBill(cart: CartContent, opened: LoadedContent, stored: LoadedContent): CartLine[] {
+  const before = new Map(opened.items.map((line) => [line.line_id, line]));
+  const there = new Map(stored.items.map((line) => [line.line_id, line]));
+  return cart.items.flatMap((line) => {
+    const [known, now] = [before.get(line.line_id), there.get(line.line_id)];
+    if (!known) return line;
+    if (!now) return [];
+    const isChanged = line.quantity !== known.quantity;
+    const quantity = isChanged ? Math.min(line.quantity, now.quantity) : now.quantity;
+    return { ...line, quantity, jumlah_tersimpan: now.quantity };
+  });
+}
+
 /** The cart as it is to be paid, once a sync has changed what its bill costs; nothing when it hasn't. */
 export async function changedSinceOpened<Cart extends CartContent & { hadiahDitarik: readonly CartLine[] }>(
   cart: Cart,
+  /** Lines that have come, and that the cashier doesn't want on this bill. */
   refused: ReadonlySet<string>,
+  hasPaid = false,
 ): Promise<Cart | null> {
   const { currentOrderId: billId, savedBill } = cart;
   if (!billId || !savedBill || cart.kunciHarga) return null;
@@ -74,7 +105,8 @@ export async function changedSinceOpened<Cart extends CartContent & { hadiahDita
   const bill = wantedOf(await resumeOrderToCart(billId), refused);
   const current = await withEntriesOfBill(cart);
   if (cartSignature(cart) !== cartSignature(savedBill)) {
-    return { ...(await withNewsOfBill(current, refused)), savedBill: bill };
+    const items = stillOnBill(current, savedBill, bill);
+    return { ...(await joined({ ...current, items }, savedBill, bill, hasPaid)), savedBill: bill };
   }
   const { items, orderDiscount, potonganDimuat, hadiahDitarik } = bill;
   return { ...current, items, orderDiscount, potonganDimuat, hadiahDitarik, savedBill: bill };

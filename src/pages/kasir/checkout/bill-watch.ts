@@ -37,11 +37,11 @@ export function createBillWatch() {
     return answer;
   };
   /** The cart once a sync has changed what its bill costs, or why that can't be told; null when it hasn't. */
-  const readChanges = async (): Promise<Cart | string | null> => {
+  const readChanges = async (hasPaid = false): Promise<Cart | string | null> => {
     const cart = useCartStore.getState();
     // Loaded with the bill since, they are paid like all others.
     for (const { line_id } of cart.savedBill?.items ?? []) leftOut.delete(line_id);
-    return changedSinceOpened(cart, leftOut).catch(messageOf);
+    return changedSinceOpened(cart, leftOut, hasPaid).catch(messageOf);
   };
   return {
     /** Asks the others and the server, and takes the bill over where another tablet has it. Null when nothing speaks against it. */
@@ -62,15 +62,15 @@ export function createBillWatch() {
       const userId = currentUserId();
       if (userId) logBillPaidRegardless(news, userId, reason);
     },
-    readChanges,
+    readChanges: () => readChanges(),
     /** The same for guests who have paid: what was ordered since then stays due. */
     readChangesOfPaid: async (): Promise<Cart | string | null> => {
-      const changed = await readChanges();
+      const changed = await readChanges(true);
       if (!changed || typeof changed === 'string') return changed;
       const isSeen = seenDishes(useCartStore.getState());
       const later = changed.items.filter(({ line_id }) => !isSeen(line_id));
       for (const { line_id } of later) leftOut.add(line_id);
-      return later.length > 0 ? readChanges() : changed;
+      return later.length > 0 ? readChanges(true) : changed;
     },
   };
 }

@@ -1,5 +1,6 @@
 import { messageOf } from '@/lib/message-of';
 import { formatRupiah } from '@/lib/money/money';
+import { formatQtyTimes, subtractQty } from '@/lib/money/quantity';
 import { amountDueWithTip } from '@/lib/money/order-totals';
 import type { CartLine } from '@/lib/order/cart-line';
 import { readCartTotals } from '@/pages/kasir/use-cart-totals';
@@ -36,9 +37,13 @@ export async function refusedAfterPayment(
 }
 
 function whatHasChanged(before: readonly CartLine[], now: readonly CartLine[]): string {
-  const left = new Set(now.map(({ line_id }) => line_id));
-  const gone = before.flatMap(({ line_id, name }) => (left.has(line_id) ? [] : [name]));
-  if (gone.length === 0) return 'Harga atau diskon bill ini berubah di tempat lain.';
+  const left = new Map(now.map((line) => [line.line_id, line.quantity]));
+  const gone = before.flatMap(({ line_id, name, quantity, satuan }) => {
+    const less = subtractQty(quantity, left.get(line_id) ?? 0);
+    if (less <= 0) return [];
+    return left.has(line_id) ? `${formatQtyTimes(less, satuan)} ${name}` : name;
+  });
+  if (gone.length === 0) return 'Bill ini berubah di tempat lain.';
   return `${gone.join(', ')} sudah dibayar, dipindah atau dibatalkan di tempat lain.`;
 }
 

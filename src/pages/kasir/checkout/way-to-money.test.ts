@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { query, run, runBatch } from '@/db/database';
 import { insertRow } from '@/db/statements';
-import type { AppliedDiscount } from '@/lib/order/cart-line';
+import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
 import { depositApplied } from '@/lib/money/order-totals';
 import { newId } from '@/lib/uuid';
 import { resumeOrderToCart } from '@/services/order/bill/resume-order';
@@ -65,11 +65,21 @@ const till: Till = {
   withApproval: (operation) => operation(null),
 };
 
+const TEN_OFF: AppliedDiscount = {
+  source: 'manual',
+  value_type: 'percent',
+  value: 10,
+  amount: 0,
+  label: '',
+  promotion_id: null,
+  voucher_id: null,
+  approved_by: null,
+};
+const OF_OTHERS = { type: 'manual', value_type: 'nominal', value: 1000, amount: 1000 };
+
 /** The saved bill lies open at the checkout. */
 async function openBill(discount?: Partial<AppliedDiscount>) {
-  const none = { label: '', amount: 0, promotion_id: null, voucher_id: null, approved_by: null };
-  const tenOff = { ...none, source: 'manual', value_type: 'percent', value: 10 } as const;
-  if (discount) cart().setOrderDiscount({ ...tenOff, ...discount });
+  if (discount) cart().setOrderDiscount({ ...TEN_OFF, ...discount });
   orderId = (await keepCart()).orderId;
   await syncNow(true);
   cart().hydrateFromOrder(await resumeOrderToCart(orderId));
@@ -192,32 +202,48 @@ async function payMeanwhile(meanwhile: () => Promise<unknown>, by: 'qris' | 'cre
   return { payAgain: () => way.pay(bill(), { ...input, agreed: null }, till, store), paid: shown.toPay };
 }
 
-test('what was called off while the guest paid goes back, what was ordered stays due, and the next press stores the payment', async () => {
-  useCartStore.setState({
-    items: [...cart().items, { ...cart().items[0]!, line_id: 'kedua', name: 'Roti', quantity: 1 }],
-  });
-  await openBill();
-  const [dish] = await query<{ id: string; subtotal: number }>(
-    "SELECT id, subtotal FROM order_items WHERE name = 'Roti'",
-  );
-  const { payAgain } = await payMeanwhile(async () => {
-    const updated_at = new Date(Date.now() + 1000).toISOString();
-    bills().change('order_items', dish!.id, { cancelled: 1, cancel_reason: 'Menu habis' });
-    guestAdds();
-    bills().change('orders', orderId, { updated_at });
-    await syncNow(true);
-  });
-  expect(told).toEqual([
-    expect.stringMatching(
-      /^Roti sudah .* di tempat lain\. Rp\s[\d.]+ kembali ke tamu\. Lalu simpan sekali lagi\.$/,
-    ),
-  ]);
-  expect(await payAgain()).toBe(true);
-  expect(await duesAfterwards()).toMatchObject([
-    { status: 'open', dishes: 1 },
-    { status: 'paid', dishes: 2 },
-  ]);
-});
+test.each<[string, number, (dish: CartLine) => void]>([
+  ['nothing', 2, () => undefined],
+  ['a dish more', 3, (dish) => cart().addItem({ ...dish, notes: 'Pedas', quantity: 1 })],
+  ['a portion less', 1, ({ line_id }) => cart().updateQty(line_id, 1)],
+  ['less of what was called off', 2, () => cart().updateQty(cart().items[1]!.line_id, 1)],
+  [
+    'a discount that another tablet gives as well',
+    2,
+    () => cart().setOrderDiscount({ ...TEN_OFF, amount: 6000 }),
+  ],
+])(
+  'with %s in the cart, what was called off while the guest paid goes back, what was ordered stays due, and the next press stores the payment',
+  async (_, left, change) => {
+    useCartStore.setState({
+      items: [...cart().items, { ...cart().items[0]!, line_id: 'kedua', name: 'Roti', quantity: 2 }],
+    });
+    await openBill();
+    change(cart().items[0]!);
+    const [dish] = await query<{ id: string; subtotal: number }>(
+      "SELECT id, subtotal FROM order_items WHERE name = 'Roti'",
+    );
+    const { payAgain } = await payMeanwhile(async () => {
+      const updated_at = new Date(Date.now() + 1000).toISOString();
+      bills().change('order_items', dish!.id, { cancelled: 1, cancel_reason: 'Menu habis' });
+      guestAdds();
+      const isGiven = cart().orderDiscount !== null;
+      if (isGiven) bills().store('order_discounts', { id: 'lain', order_id: orderId, ...OF_OTHERS });
+      bills().change('orders', orderId, { updated_at, discount_amount: isGiven ? 1000 : 0 });
+      await syncNow(true);
+    });
+    expect(told).toEqual([
+      expect.stringMatching(
+        /^Roti sudah .* di tempat lain\. Rp\s[\d.]+ kembali ke tamu\. Lalu simpan sekali lagi\.$/,
+      ),
+    ]);
+    expect(await payAgain()).toBe(true);
+    expect(await duesAfterwards()).toMatchObject([
+      { status: 'open', dishes: 1 },
+      { status: 'paid', dishes: left },
+    ]);
+  },
+);
 
 test('the money for a bill that was paid elsewhere meanwhile goes back', async () => {
   await openBill();

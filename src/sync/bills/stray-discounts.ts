@@ -249,10 +249,16 @@ export function lostDiscounts(
     const wasTold = billFactsOf(before).diskon === (known?.isi.diskon ?? null);
     const isPaidWithout =
       (isKnown || wasTold ? mine! > theirs! : mine !== theirs) || wasGiven < Number(discount?.amount);
-    // The same percentage of fewer dishes is less money, and no less of a discount.
+    // The same percentage of fewer dishes is less money, and no less of a discount, also where the bill was divided
+    // meanwhile: what is left of it keeps the amount.
     const isShareGiven =
-      discount?.value_type === 'percent' &&
-      now.discounts.some((row) => isOffBill(row) && isSameGift(row, discount));
+      discount !== undefined &&
+      now.discounts.some(
+        (row) =>
+          isOffBill(row) &&
+          row.value_type === 'percent' &&
+          (discount.value_type === 'percent' ? isSameGift(row, discount) : isSameDiscount(row, discount)),
+      );
     // Beside what was given by hand, nobody gets a voucher or a promotion, nor the other way round where it was known.
     const isOutdone = (one: PulledRow) =>
       now.discounts.some(

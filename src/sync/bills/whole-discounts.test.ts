@@ -276,8 +276,11 @@ test('a discount that somebody has taken along to the next bill while the first 
   expect(lostDiscounts(changes, NOTHING_ELSE)).toEqual([]);
 });
 
-test('a percentage isn’t missed in a payment without the dish that has made it more', () => {
-  const before = copy([share(relatedId(GIVEN, 'simpan'), 6000, unsent)]);
+test.each([
+  ['without the dish that has made it more', share(relatedId(GIVEN, 'simpan'), 6000, unsent)],
+  ['of a bill that was divided meanwhile', given(relatedId(GIVEN, 'sisa'), { value: 6000, amount: 6000 })],
+])('a percentage isn’t missed in a payment %s', (_, discount) => {
+  const before = copy([discount]);
   const now = copy([share(GIVEN, 4000)], {}, { status: 'paid', discount_amount: 4000 });
   const changes = new Map([['nota', { before, server: now, now }]]);
   expect(lostDiscounts(changes, NOTHING_ELSE)).toEqual([]);

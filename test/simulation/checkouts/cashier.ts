@@ -205,7 +205,8 @@ export class SlowCashier {
     if (stored !== shown) faults.push(`the checkout said ${shown}, and the bill is ${stored}`);
     if (wallet.given > 0) wallet.settle(toPay);
     const left = cart.items.find(({ line_id }) => line_id === takenOff?.id);
-    if (takenOff && left && left.quantity < takenOff.quantity) book.callOff(takenOff, 1);
+    // Somebody else may have taken off the same portion.
+    if (takenOff && left && left.quantity < (left.jumlah_tersimpan ?? 0)) book.callOff(takenOff, 1);
     this.answers.takenOff = null;
     const { orderDiscount: given } = cart;
     book.take(

@@ -42,10 +42,8 @@ export function withStatus(joined: BillCopy, versions: BillVersions): BillCopy {
   if (isTwinBill(gone) && !joined.lines.every(isCalledOff)) return { ...joined, order: opened(joined.order) };
   const seen = new Set(by.flatMap(seenFamilies));
   const wasThere = ({ id }: PulledRow) => seen.has(familyOf(textOf(id)));
-  // Whoever joins a bill to another marks every dish that goes along: one without the mark came later.
-  const isNew = (line: PulledRow) => isMoved(gone) || !wasThere(line);
   const live = liveIn(by.flatMap(({ lines }) => lines.filter(wasThere)));
-  const isLate = (line: PulledRow) => !isCalledOff(line) && isNew(line);
+  const isLate = (line: PulledRow) => !isCalledOff(line) && !wasThere(line);
   const isKnownThere = ({ id }: PulledRow) => versions.server.lines.some((line) => line.id === id);
   // No guest has ordered a present.
   const lines = joined.lines.filter((line) => !isLate(line) || (isKnownThere(line) && !line.added_by_promo));
@@ -68,12 +66,12 @@ function endingOf(versions: BillVersions): Ending | null {
 }
 
 /**
- * What was on a bill for whoever called it off: tablets mark that. Without any mark it was the central server, which had
- * seen everything.
+ * What was on a bill for whoever ended it: tablets mark that, and whoever joins it to another marks all that goes along.
+ * Where a bill was called off without any mark it was the central server, which had seen everything.
  */
-function seenFamilies({ lines }: BillCopy): string[] {
-  const marked = lines.filter(wasSeen);
-  return (marked.length > 0 ? marked : lines).map(({ id }) => familyOf(textOf(id)));
+function seenFamilies({ order, lines }: BillCopy): string[] {
+  const marked = lines.filter(isMoved(order) ? isCalledOff : wasSeen);
+  return (marked.length > 0 || isMoved(order) ? marked : lines).map(({ id }) => familyOf(textOf(id)));
 }
 
 const liveIn = (lines: readonly PulledRow[]) =>
@@ -95,6 +93,8 @@ function ended(
   // A dish that another tablet has moved away meanwhile would only count as moved, and its portions be due there.
   const lines = bill.lines.map((line) => {
     if (live.has(line.id) && isMoved(line)) return calledOffWith(order, line, live);
+    // What is left of a dish that was being divided has gone along, too.
+    if (isMoved(order) && !isCalledOff(line) && !isLate(line)) return calledOffWith(order, line, live);
     const known = live.get(line.id);
     if (!known || isCalledOff(line)) return line;
     // What the kitchen has made of it since is there for a guest who still waits for one: this line doesn't count it.

@@ -9,7 +9,7 @@ import { isCalledOff } from './bill-copy';
 import { billNotices } from './bill-notices';
 import { endingOf, readReceivers } from './endings';
 import { countPortions, stateOf, type Portion } from './portions';
-import { readPortions } from './pulled-bills';
+import { readPortions } from './read-portions';
 
 /** It says of what it is, so that it can be put right. */
 interface DueNotice extends KeptNotice {

@@ -11,7 +11,7 @@ import type { PulledRow, PulledTables } from '@/sync/ground/statement';
 import { landBeforeNextChange, openTestDatabase } from '#test/database';
 import { MAYBE_SAME_MONEY } from '@/sync/ground/pending-money';
 import { joinPulledBills } from './join-pulled-bills';
-import { findPulledBills } from './pulled-bills';
+import { findPulledBills, noteLeftOutDishes } from './pulled-bills';
 
 const [RICE, TEA] = [newId(), newId()];
 const EARLY = '2026-03-07T05:00:00.000Z';
@@ -25,7 +25,7 @@ const bill = {
   status: 'open',
   notes: 'Cepat',
   updated_at: LATE,
-};
+} as const;
 const dish = (id: string): PulledRow => ({
   id,
   order_id: 'nota',
@@ -189,6 +189,56 @@ test('what is left of a dish that was being divided here goes along with its bil
   const gone = { ...bill, status: 'cancelled', void_reason: 'Digabung ke nota K2-1' };
   await join({ orders: [gone], order_items: [{ ...rice, cancelled: 1, cancel_reason: gone.void_reason }] });
   expect(await listKeptNotices()).toEqual([]);
+});
+
+test('a dish that others divide while its bill joins another here loses no portion', async () => {
+  const rice = { ...dish(RICE), quantity: 2, subtotal: 40_000 };
+  const apart = { ...dish(portionId(rice, [], 'baru')), order_id: 'baru' };
+  const next = { ...bill, id: 'baru', local_order_number: 'K2-1' };
+  await joinHere();
+  await execute("UPDATE order_items SET quantity = 2 WHERE name = 'Nasi'");
+  await runBatch([insertQuietly('orders', next), insertQuietly('order_items', apart)]);
+  await join({
+    orders: [bill, next],
+    order_items: [
+      { ...rice, cancelled: 1, cancel_reason: 'Dipisah ke nota K2-1' },
+      dish(portionId(rice, [], 'sisa')),
+      apart,
+    ],
+  });
+  const due = `SELECT SUM(quantity) AS portions FROM order_items JOIN orders ON orders.id = order_id
+    WHERE orders.status = 'open' AND cancelled = 0 AND order_items.id <> '${TEA}'`;
+  expect(await query(due)).toEqual([{ portions: 2 }]);
+});
+
+/** The bill was called off here, and guests ordered tea for it at that moment. */
+async function callOffHere(): Promise<void> {
+  await execute(`UPDATE order_items SET cancel_reason = 'Salah pesan';
+    UPDATE orders SET status = 'cancelled', void_reason = 'Salah pesan' WHERE id = 'nota';
+    INSERT INTO order_items (id, order_id, name, quantity, unit_price, subtotal, synced_at)
+      VALUES ('${TEA}', 'nota', 'Teh', 1, 5000, 5000, '${EARLY}')`);
+}
+
+test('what came too late for a bill that was called off here, and is paid elsewhere, is paid once', async () => {
+  await callOffHere();
+  const tea = { ...dish(TEA), unit_price: 5000, subtotal: 5000 };
+  const paid = { ...bill, status: 'paid', subtotal: 25_000, total: 25_000 };
+  await join({ orders: [paid], order_items: [dish(RICE), tea] });
+  expect((await listKeptNotices()).map(({ pesan }) => pesan)).toEqual([
+    expect.stringContaining(`Kembalikan ${formatRupiah(20_000)} kepada`),
+  ]);
+});
+
+test('what came too late for a bill that was called off here stays due on the one that the server makes of it', async () => {
+  await callOffHere();
+  const next = { ...bill, id: 'lain', local_order_number: 'K1-2' };
+  const pulled = { orders: [next], order_items: [{ ...dish(TEA), order_id: 'lain' }] };
+  await noteLeftOutDishes(pulled);
+  await execute(`UPDATE order_items SET order_id = 'lain' WHERE id = '${TEA}'`);
+  await join(pulled);
+  expect(await query("SELECT cancelled FROM order_items WHERE order_id = 'lain'")).toEqual([
+    { cancelled: 0 },
+  ]);
 });
 
 test('of portions that others have moved on and been paid for, only as many are called off as were here', async () => {

@@ -17,7 +17,7 @@ import type { BillChange } from './bill-change';
 import { hasLeft, type BillCopy } from './bill-copy';
 import type { BillTrouble } from './bill-notices';
 import { dishStatements, marksOf, type Missing, type PaperHere } from './dish-paper';
-import { lateLines } from './late-lines';
+import { portionsOn } from './late-lines';
 import type { Portion } from './portions';
 import type { LeftOutDishes } from './left-out-dishes';
 import type { PulledBills } from './pulled-bills';
@@ -146,10 +146,7 @@ export function paperStatements(
 
 function portionsNow(changes: ReadonlyMap<string, BillChange>, portions: readonly Portion[]): Portion[] {
   const elsewhere = portions.filter(({ order }) => !changes.has(textOf(order.id)));
-  const joined = [...changes.values()].flatMap(({ now }) => {
-    const late = lateLines(now);
-    return now.lines.map((line) => ({ line, order: now.order, isLate: late.has(line.id) }));
-  });
+  const joined = [...changes.values()].flatMap(({ now }) => portionsOn(now));
   return [...new Map([...elsewhere, ...joined].map((one) => [one.line.id, one])).values()];
 }
 

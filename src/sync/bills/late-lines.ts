@@ -3,6 +3,7 @@ import { priceTimesQty } from '@/lib/money/quantity';
 import { textOf } from '@/lib/parse-object';
 import { isCalledOff, isSettled, type BillCopy } from './bill-copy';
 import { isMoved, isTwinBill, wasSeen } from './line-reasons';
+import type { Portion } from './portions';
 
 /**
  * What came to a bill after it was paid, where the server just leaves it there: the bill's sum is still the one that was
@@ -29,6 +30,12 @@ export function lateLines({ order, lines }: Pick<BillCopy, 'order' | 'lines'>): 
     );
   };
   return new Set(prices.filter(isLate).map(({ id }) => id));
+}
+
+/** All that stands on the bill. */
+export function portionsOn({ order, lines }: Pick<BillCopy, 'order' | 'lines'>): Portion[] {
+  const late = lateLines({ order, lines });
+  return lines.map((line) => ({ line, order, isLate: late.has(line.id) }));
 }
 
 /** What was on the bill when it was called off or joined to another carries the mark of that, if a tablet has done it. */

@@ -3,6 +3,7 @@ import { deleteSettingStatement, readSetting, settingUpsertStatement } from '@/d
 import { parseObject, textOf } from '@/lib/parse-object';
 import { isSettled } from './bill-copy';
 import { changeLine, type BillChange, type BillsHere } from './bill-change';
+import { portionsOn } from './late-lines';
 import { isMoved, wasSeen } from './line-reasons';
 import { stateOf, type Portion } from './portions';
 
@@ -38,8 +39,7 @@ export function leftOutStatements(
     if (!isSettled(now.order)) return [];
     // What was moved there before, the next bill brings.
     const there = new Set(now.lines.filter((line) => !isMoved(line)).map(({ id }) => id));
-    const dishes = before.lines.map((line) => ({ line, order: before.order }));
-    return Object.entries(reasonsOf(dishes.filter(({ line }) => !there.has(line.id))));
+    return Object.entries(reasonsOf(portionsOn(before).filter(({ line }) => !there.has(line.id))));
   });
   if (news.length === 0) return [];
   const kept = [...Object.entries(known), ...news].slice(-MOST_KEPT);

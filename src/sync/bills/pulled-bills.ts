@@ -9,7 +9,8 @@ import type { PulledRow, PulledTables } from '@/sync/ground/statement';
 import { isSettled, isUnpaid } from './bill-copy';
 import { comingDishesStatement, readComingDishes, readLeftOutDishes, reasonsOf } from './left-out-dishes';
 import { wasSeen } from './line-reasons';
-import { hasComeFrom, stateOf, type Portion } from './portions';
+import { hasComeFrom, stateOf } from './portions';
+import { readPortions, withLate } from './read-portions';
 
 /** What an answer of the server says of orders that people may be changing here. */
 export interface PulledBills {
@@ -81,8 +82,9 @@ export async function noteLeftOutDishes({ orders = [], order_items = [] }: Pulle
   if (order_items.length === 0) return;
   const portions = await readPortions([...new Set(order_items.map(({ id }) => familyOf(textOf(id))))], query);
   const places = new Map(order_items.map(({ id, order_id }) => [id, order_id]));
-  const elsewhere = portions.filter(
-    ({ line }) => places.has(line.id) && places.get(line.id) !== line.order_id,
+  const elsewhere = await withLate(
+    portions.filter(({ line }) => places.has(line.id) && places.get(line.id) !== line.order_id),
+    query,
   );
   // These carry the mark of a bill that another tablet had called off, and stand on an unpaid one now.
   const unpaid = new Set(orders.filter(isUnpaid).map(({ id }) => id));
@@ -119,19 +121,4 @@ export async function findUnsettled(families: readonly string[], read: Query): P
     [JSON.stringify(families)],
   );
   return rows.map(({ family }) => family);
-}
-
-/** Every line in which portions of these dishes stand, or have stood. */
-export async function readPortions(families: readonly string[], read: Query): Promise<Portion[]> {
-  const lines = await read<Portion['line']>(
-    `SELECT baris.* FROM json_each(?) AS keluarga
-     CROSS JOIN order_items AS baris ON ${inFamilySql('baris.id', 'keluarga.value')}`,
-    [JSON.stringify(families)],
-  );
-  const orders = await read<Portion['order']>(
-    'SELECT * FROM orders WHERE id IN (SELECT value FROM json_each(?))',
-    [JSON.stringify([...new Set(lines.map(({ order_id }) => order_id))])],
-  );
-  const byId = new Map(orders.map((order) => [order.id, order]));
-  return lines.map((line) => ({ line, order: byId.get(line.order_id) ?? {} }));
 }

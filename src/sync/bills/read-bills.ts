@@ -2,7 +2,6 @@ import type { Query } from '@/db/database';
 import { isUnheardPayment } from '@/db/refused-rows';
 import type { Tables } from '@/db/rows';
 import { familyOf, isFirstOfFamily } from '@/lib/derived-id';
-import { groupBy } from '@/lib/group-by';
 import { parseObject, textOf } from '@/lib/parse-object';
 import { readStates } from '@/services/order/bill/change-order';
 import type { PulledRow } from '@/sync/ground/statement';
@@ -16,10 +15,9 @@ import {
   type BillFacts,
 } from './bill-copy';
 import { readReceivers } from './endings';
-import { lateLines } from './late-lines';
 import { isMoved, wasSeen } from './line-reasons';
 import type { Portion } from './portions';
-import { readPortions } from './pulled-bills';
+import { readPortions, withLate } from './read-portions';
 import { readToldBills } from './told-bills';
 import type { BillsHere } from './bill-change';
 
@@ -49,8 +47,7 @@ export async function readFacts(
     .map(({ order }) => textOf(order.id));
   const ids = [...new Set([...joined, ...open])];
   const orderIds = JSON.stringify([...new Set(portions.map(({ order }) => order.id))]);
-  const [ended, local, told, outlets, drawers, byQris, released, discounted, obstacles] = await Promise.all([
-    readLinesOfEnded(read, portions),
+  const [local, told, outlets, drawers, byQris, released, discounted, obstacles] = await Promise.all([
     readCopies(read, ids),
     readToldBills(ids, read),
     read<Tables['outlets']>('SELECT * FROM outlets'),
@@ -74,14 +71,10 @@ export async function readFacts(
     ),
     readStates(read, ids),
   ]);
-  const orders = new Map(portions.map(({ order }) => [order.id, order]));
-  const late = new Set(
-    [...ended].flatMap(([id, lines]) => [...lateLines({ order: orders.get(id)!, lines })]),
-  );
   return {
     local,
     told,
-    portions: portions.map((one) => ({ ...one, isLate: late.has(one.line.id) })),
+    portions: await withLate(portions, read),
     paidElsewhere: await readPaidElsewhere(read),
     outlets: new Map(outlets.map((outlet) => [outlet.id, outlet])),
     drawers: new Map(drawers.map(({ id, name }) => [id, name])),
@@ -96,21 +89,6 @@ export async function readFacts(
 /** Paid apart, while the kitchen marked it where it had stood. */
 const mayBeMade = ({ line, order }: Portion) =>
   isSettled(order) && !isFirstOfFamily(textOf(line.id)) && line.status === 'pending' && !isCalledOff(line);
-
-/** All that stands on those of these bills that are over, by bill. */
-async function readLinesOfEnded(
-  read: Query,
-  portions: readonly Portion[],
-): Promise<Map<unknown, PulledRow[]>> {
-  const ended = new Set(portions.filter(({ order }) => !isUnpaid(order)).map(({ order }) => order.id));
-  if (ended.size === 0) return new Map();
-  const lines = await read<PulledRow>(
-    `SELECT id, order_id, unit_price, quantity, cancelled, cancel_reason FROM order_items
-     WHERE order_id IN (SELECT value FROM json_each(?))`,
-    [JSON.stringify([...ended])],
-  );
-  return groupBy(lines, ({ order_id }) => order_id);
-}
 
 /**
  * What another tablet has taken money for with a bill that was paid here, too: only the note of what the server says

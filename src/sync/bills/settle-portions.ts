@@ -10,7 +10,7 @@ import type { BillTrouble } from './bill-notices';
 import { isMoved, isTwin } from './line-reasons';
 import { billAfter } from './bill-after';
 import { endingOf } from './endings';
-import { lateLines } from './late-lines';
+import { portionsOn } from './late-lines';
 import { reasonsOf, type LeftOutDishes } from './left-out-dishes';
 import {
   allotPortions,
@@ -34,15 +34,13 @@ export function settlePortions(
 ): BillTrouble[] {
   const { local, portions, paidElsewhere } = facts;
   const elsewhere = portions.filter(({ order }) => !changes.has(textOf(order.id)));
-  const inChange = [...changes.values()].flatMap(({ now }) => {
-    const late = lateLines(now);
-    return now.lines.map((line) => ({ line, order: now.order, isLate: late.has(line.id) }));
-  });
+  const inChange = [...changes.values()].flatMap(({ now }) => portionsOn(now));
   // The server may have moved a line to a bill of its own. It counts once, where the server says that it stands.
   const rowsById = new Map([...elsewhere, ...inChange].map((row) => [row.line.id, row]));
   const ofFamily = groupBy([...rowsById.values()], ({ line }) => familyOf(textOf(line.id)));
   const takenOf = groupBy(paidElsewhere, ({ line }) => familyOf(textOf(line.id)));
   const goneOf = groupBy(goneDishes(changes), ({ line }) => familyOf(textOf(line.id)));
+  const calledOffOf = groupBy(calledOffBeforePaid(changes), ({ line }) => familyOf(textOf(line.id)));
   const troubles: BillTrouble[] = [];
   for (const family of new Set([...ofFamily.keys(), ...goneOf.keys()])) {
     const known = ofFamily.get(family) ?? [];
@@ -50,7 +48,7 @@ export function settlePortions(
     for (const portion of doubled) changeLine(portion, MOVED, changes, local);
     const rows = known.map((row) => (doubled.includes(row) ? asMoved(row) : row));
     const gone = goneOf.get(family) ?? [];
-    const calledOff = withoutAnswered(calledOffBeforePaid(changes, family), rows, changes);
+    const calledOff = withoutAnswered(calledOffOf.get(family) ?? [], rows, changes);
     const ordered = orderedPortions([...rows, ...gone, ...calledOff].map(({ line }) => line));
     if (ordered === null) continue;
     // The server has refused a payment for this dish. Other tablets never hear of that money, and go on with its
@@ -153,20 +151,14 @@ function asItIsNow(portion: Portion, changes: ReadonlyMap<string, BillChange>): 
 function goneDishes(changes: ReadonlyMap<string, BillChange>): Portion[] {
   return [...changes.values()].flatMap(({ before, now }) => {
     const left = new Set(now.lines.map(({ id }) => id));
-    return before.lines
-      .filter((line) => !isCalledOff(line) && !left.has(line.id))
-      .map((line) => ({ line, order: before.order }));
+    return portionsOn(before).filter(({ line }) => !isCalledOff(line) && !left.has(line.id));
   });
 }
 
-/**
- * With the payment of its bill, or since others had called that off or joined it to another. If they knew the dish, its
- * portions have gone with theirs.
- */
-function isLost({ line, order }: Portion, changes: ReadonlyMap<string, BillChange>): boolean {
+/** With the payment of its bill, or since others had called that off or joined it to another. */
+function isLost({ order }: Portion, changes: ReadonlyMap<string, BillChange>): boolean {
   const { now } = changes.get(textOf(order.id))!;
-  const isKin = ({ id }: PulledRow) => familyOf(textOf(id)) === familyOf(textOf(line.id));
-  return isSettled(now.order) || (isUnpaid(order) && !isUnpaid(now.order) && !now.lines.some(isKin));
+  return isSettled(now.order) || (isUnpaid(order) && !isUnpaid(now.order));
 }
 
 const MOVED = { cancelled: 1, cancel_reason: ALREADY_MOVED, discount_amount: 0 };
@@ -176,18 +168,11 @@ const asMoved = ({ line, order }: Portion): Portion => ({ line: { ...line, ...MO
  * What this tablet had called off, though another one has taken the money for it all the same, or moved it to another
  * bill while taking the money for the rest.
  */
-function calledOffBeforePaid(changes: ReadonlyMap<string, BillChange>, family: string): Portion[] {
+function calledOffBeforePaid(changes: ReadonlyMap<string, BillChange>): Portion[] {
   return [...changes.values()].flatMap(({ before, now }) => {
     if (!isSettled(now.order)) return [];
     const off = new Set(now.lines.filter((line) => isCalledOff(line) && !isMoved(line)).map(({ id }) => id));
-    return before.lines
-      .map((line) => ({ line, order: before.order }))
-      .filter(
-        (portion) =>
-          familyOf(textOf(portion.line.id)) === family &&
-          stateOf(portion) === 'off' &&
-          !off.has(portion.line.id),
-      );
+    return portionsOn(before).filter((portion) => stateOf(portion) === 'off' && !off.has(portion.line.id));
   });
 }
 
@@ -202,8 +187,8 @@ function withoutAnswered(
 ): Portion[] {
   const wasOff = ({ line, order }: Portion) => {
     const before = changes.get(textOf(order.id))?.before;
-    const known = before?.lines.find(({ id }) => id === line.id);
-    return !before || !known || stateOf({ line: known, order: before.order }) === 'off';
+    const known = before && portionsOn(before).find((portion) => portion.line.id === line.id);
+    return !known || stateOf(known) === 'off';
   };
   const answers = new Set(rows.filter((row) => stateOf(row) === 'off' && !wasOff(row)));
   const isAnswered = (portion: Portion) => {

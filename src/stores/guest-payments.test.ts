@@ -9,7 +9,7 @@ import { keepFilesInMemory } from '#test/files';
 import { cartOf, type Counter } from '#test/sale';
 import { standInForSync } from '#test/sync-engine';
 import { followCommits } from '@/app/after-commit';
-import { getFirst, run, runBatch } from '@/db/database';
+import { getFirst, query, run, runBatch } from '@/db/database';
 import { readSetting, settingUpsertStatement } from '@/db/settings';
 import { committed } from '@/lib/committed';
 import { onIncomingChange } from '@/lib/incoming-change';
@@ -18,8 +18,10 @@ import { NobodyAgreed, type WithApproval } from '@/lib/people/approval';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import { resumeOrderToCart } from '@/services/order/bill/resume-order';
 import { gabungBillSemua } from '@/services/bills/merge-bills';
+import { cancelOrder } from '@/services/order/undo/cancel-void';
 import { findStillOwed } from '@/services/payment/assess-guest-payment';
 import { noteAcceptance } from '@/services/payment/guest-payment-decisions';
+import { readReturnedFor } from '@/services/payment/returned-guest-money';
 import { settleBillFromGuestPayment } from '@/services/payment/settle-guest-payment';
 import { useActiveShiftStore } from './active-shift.store';
 import { useAppStore } from './app.store';
@@ -394,6 +396,35 @@ test('money that came through a provider is received at the checkout only where 
   onTestFinished(followCommits());
   const { payment, orderId } = await payAtCheckout(true);
   await vi.waitFor(() => expect(payment).toMatchObject({ hasil: 'diterima', order_id: orderId }));
+});
+
+test('what has gone back to a guest is neither entered for a debt that is heard of later nor given back once more', async () => {
+  keepFilesInMemory();
+  const { id: userId } = useAuthStore.getState().currentUser!;
+  const cancel = (orderId: string) =>
+    cancelOrder({ orderId, userId, reason: 'Menu habis', approvedBy: approvalBy(userId) });
+  const [kept, refused] = [await bill(), await bill()];
+  await run("UPDATE orders SET tagihan_tamu_id = 't'");
+  const nota = [kept.orderId, refused.orderId];
+  const payment = pay({ jenis: 'otomatis', nota, nominal: kept.total + refused.total });
+  await cancel(refused.orderId);
+  useCartStore.getState().hydrateFromOrder(await resumeOrderToCart(kept.orderId));
+  await look();
+  await payCart(counter, { method: 'qris', proof: new Blob(['foto']), guestPayments: [payment.id] });
+  useCartStore.getState().clearCart();
+  await laporLunasDariLayarBayar(kept.orderId, [payment.id]);
+  // Another tablet had put it on account before it heard of that.
+  await run("UPDATE orders SET status = 'paid', payment_method = 'credit' WHERE id = ?", [refused.orderId]);
+  await look();
+  expect(stateOf(payment)?.selesai).toEqual({ lunasQris: kept.orderId });
+
+  const off = await bill();
+  const free = pay({ nota: [off.orderId], nominal: off.total });
+  await cancel(off.orderId);
+  await look();
+  expect(await selesaiManualBayarTamu(free, 'Kembali tunai')).toBe(true);
+  const returned = await readReturnedFor(query);
+  expect([returned.get(refused.orderId), returned.get(off.orderId)]).toEqual([refused.total, off.total]);
 });
 
 describe('the server', () => {

@@ -25,6 +25,7 @@ const RETRY_GAP_MS = 30_000;
 const loadDecisions = () => import('@/services/payment/guest-payment-decisions');
 const loadJudging = () => import('@/services/payment/assess-guest-payment');
 const loadMoney = () => import('@/services/payment/guest-money');
+const loadReturned = () => import('@/services/payment/returned-guest-money');
 
 const inSequence = createSequences();
 let isPolling = false;
@@ -117,8 +118,10 @@ export function tolakBayarTamu(payment: PembayaranTamu, alasan: string): Promise
   return close(payment, { hasil: 'ditolak', alasan }, 'ditolak');
 }
 
+/** Its card says what of it goes back to the guest. */
 export function selesaiManualBayarTamu(payment: PembayaranTamu, alasan: string): Promise<boolean> {
-  return close(payment, { hasil: 'manual', alasan }, 'dicatat selesai');
+  const closing = { hasil: 'manual', alasan } as const;
+  return close(payment, closing, 'dicatat selesai', () => noteSurplus(payment.id, [payment]));
 }
 
 /** The order was paid with this money already, at the checkout. */
@@ -145,9 +148,18 @@ export async function laporLunasDariLayarBayar(
     const countable = daftar.filter(({ id, jenis }) => jenis === 'statis' || counted.includes(id));
     const received = await findReceivedPayments(orderId, countable);
     for (const payment of received) await tandaiDiterima(payment, orderId);
+    // Whoever has counted the others was told what of them goes back.
+    const others = daftar.filter((payment) => counted.includes(payment.id) && !received.includes(payment));
+    if (others.length > 0) await noteSurplus(orderId, others);
   } catch {
     // The cards stay.
   }
+}
+
+async function noteSurplus(id: string, payments: readonly PembayaranTamu[]): Promise<void> {
+  const [{ readGuestSurplus }, { noteReturned }] = await Promise.all([loadMoney(), loadReturned()]);
+  const surplus = await readGuestSurplus(id, useBayarTamuStore.getState().daftar);
+  if (surplus > 0) await noteReturned(payments, surplus);
 }
 
 function isTill(): boolean {
@@ -222,10 +234,13 @@ function close(
   payment: PembayaranTamu,
   decision: { hasil: 'ditolak' | 'manual'; alasan: string },
   told: string,
+  follow?: () => Promise<void>,
 ): Promise<boolean> {
   return whileBusy(payment, async (userId) => {
     const { closeGuestPayment } = await loadDecisions();
     await closeGuestPayment(payment.id, decision, userId);
+    // The server has closed it by now, whatever else goes wrong.
+    await follow?.().catch(() => undefined);
     return `Pembayaran ${payment.tagihan_kode} ${told}.`;
   });
 }

@@ -15,6 +15,7 @@ import { billsMadeItemsOnly } from '@/services/order/bill/amounts-due';
 import { belumLunas } from '@/services/order/ground/order-row';
 import { readOrdersNow } from './guest-claims';
 import { readQrisMoney, takenByQris } from './qris-money';
+import { returnedOf } from './returned-guest-money';
 
 /** Whether the bill can be settled with what its guest has paid. */
 export type GuestPaymentJudgement =
@@ -91,7 +92,7 @@ export async function findStillOwed(payment: PembayaranTamu): Promise<string | n
   return (await readOrdersNow(payment)).orders.find(({ status }) => belumLunas(status))?.id ?? null;
 }
 
-/** The sale for which the guest could be asked once more, as nobody has entered the money. */
+/** The sale for which the guest could be asked once more, as nobody has entered the money or given it back. */
 async function findStillDebt(
   payment: PembayaranTamu,
   orderIds: readonly string[],
@@ -106,7 +107,7 @@ async function findStillDebt(
   );
   if (!debt) return undefined;
   const entered = (await readQrisMoney(orderIds)).reduce((sum, { amount }) => sum + amount, 0);
-  const amount = Math.min(debt.amount, guestMoneyOf(payment) - entered);
+  const amount = Math.min(debt.amount, guestMoneyOf(payment) - entered - (await returnedOf(payment)));
   return amount > 0 ? { ...debt, amount } : undefined;
 }
 

@@ -21,6 +21,8 @@ export interface BillsHere {
   drawers: ReadonlyMap<unknown, string>;
   /** Paid in several ways, one of them QRIS. */
   byQris: ReadonlySet<unknown>;
+  /** What has gone back here of money from the phones of a bill's guests. */
+  returned: ReadonlyMap<unknown, number>;
   released: ReadonlySet<string>;
   receivers: Receivers;
   /** What was taken off the bills that hold these portions, as a whole. */

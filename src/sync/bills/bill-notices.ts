@@ -21,7 +21,12 @@ export type BillTrouble =
     })
   | { kind: 'discount'; order: PulledRow; amount: number; mayBeMeant?: boolean };
 
-const NOTHING_KNOWN = { drawers: new Map(), byQris: new Set(), discounted: new Map() };
+const NOTHING_KNOWN = {
+  drawers: new Map(),
+  byQris: new Set(),
+  returned: new Map(),
+  discounted: new Map(),
+};
 
 /**
  * One for each bill and matter, with who and how much. Money that goes back is told for each dish alone: tablets hear of
@@ -29,7 +34,12 @@ const NOTHING_KNOWN = { drawers: new Map(), byQris: new Set(), discounted: new M
  */
 export function billNotices(
   troubles: readonly BillTrouble[],
-  { drawers, byQris, discounted }: Pick<BillsHere, 'drawers' | 'byQris' | 'discounted'> = NOTHING_KNOWN,
+  {
+    drawers,
+    byQris,
+    returned,
+    discounted,
+  }: Pick<BillsHere, 'drawers' | 'byQris' | 'returned' | 'discounted'> = NOTHING_KNOWN,
 ): KeptNotice[] {
   const tookQris = (order: PulledRow) =>
     order.payment_method === 'qris' || byQris.has(order.id) || hasQrisPart(order);
@@ -86,6 +96,7 @@ export function billNotices(
       number: textOf(order.local_order_number),
       method: textOf(order.payment_method),
       isByQris: tookQris(order) && dishes.some(({ alsoPaid = [] }) => alsoPaid.some(tookQris)),
+      returned: tookQris(order) ? returned.get(order.id) : undefined,
       drawer: drawers.get(order.shift_id) ?? 'kasir',
     });
   });

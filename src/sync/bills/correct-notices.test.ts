@@ -54,6 +54,19 @@ test('nobody is asked to give a discount back on a sale that was undone', async 
   expect(await told()).toEqual([]);
 });
 
+test('who had that money back before is told of with it, once it is the same money', () => {
+  const line = { id: TEA, name: 'Teh', quantity: 1, unit_price: 5000 };
+  const order = { id: 'nota', customer_name: 'Ani', total: 5000, subtotal: 5000, payment_method: 'qris' };
+  const facts = { drawers: new Map(), byQris: new Set(), discounted: new Map() };
+  const tell = (payment_method: string) =>
+    billNotices([{ kind: 'overpaid', line, order: { ...order, payment_method }, quantity: 1 }], {
+      ...facts,
+      returned: new Map([['nota', 4000]]),
+    })[0]!.pesan;
+  expect(tell('qris')).toContain(` ${formatRupiah(4000)} sudah kembali ke tamu di tablet ini`);
+  expect(tell('cash')).not.toContain('sudah kembali');
+});
+
 test.each([
   ['cash', / dari laci Sri\. .*Retur Sebagian/],
   ['qris', / kepada Ani lewat QRIS\. .*Retur Sebagian/],

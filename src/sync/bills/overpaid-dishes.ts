@@ -21,6 +21,8 @@ export interface OverpaidDish {
   method: string;
   /** As was another payment for them: two tablets may have taken the same transfer. */
   isByQris?: boolean;
+  /** What the guest got back here of money that the payment counts as well. */
+  returned?: number;
   drawer: string;
 }
 
@@ -46,7 +48,7 @@ export function overpaidNotice(
 }
 
 /** As the return then says it. */
-function wayBack({ guest, number, method, isByQris, drawer }: OverpaidDish, worth: number): string {
+function wayBack({ guest, number, method, isByQris, returned, drawer }: OverpaidDish, worth: number): string {
   const amount = formatRupiah(worth);
   const entry = `lewat Retur Sebagian di nota ${number}`;
   if (method === 'credit') return `Kembalikan menunya ${entry}, supaya bonnya turun ${amount}.`;
@@ -55,7 +57,10 @@ function wayBack({ guest, number, method, isByQris, drawer }: OverpaidDish, wort
   const way = isCash ? `dari laci ${drawer}` : `lewat ${paymentMethodLabel(method)}`;
   // Older notices say so only by the method.
   const advice = (isByQris ?? method === 'qris') ? ` ${MAYBE_SAME_MONEY}` : '';
-  return `Kembalikan ${amount} kepada ${guest} ${way}. Catat ${entry}.${advice}`;
+  const before = returned
+    ? ` ${formatRupiah(returned)} sudah kembali ke tamu di tablet ini: hitung dulu sisanya.`
+    : '';
+  return `Kembalikan ${amount} kepada ${guest} ${way}. Catat ${entry}.${before}${advice}`;
 }
 
 /** What is left of these notices: what has come back since, on whichever tablet, is no longer asked for. */

@@ -4,6 +4,7 @@ import type { Tables } from '@/db/rows';
 import { familyOf, isFirstOfFamily } from '@/lib/derived-id';
 import { parseObject, textOf } from '@/lib/parse-object';
 import { readStates } from '@/services/order/bill/change-order';
+import { readReturnedFor } from '@/services/payment/returned-guest-money';
 import type { PulledRow } from '@/sync/ground/statement';
 import {
   copiesOf,
@@ -79,6 +80,7 @@ export async function readFacts(
     outlets: new Map(outlets.map((outlet) => [outlet.id, outlet])),
     drawers: new Map(drawers.map(({ id, name }) => [id, name])),
     byQris: new Set(byQris.map(({ id }) => id)),
+    returned: await readReturnedFor(read),
     released: new Set(released.map(({ id }) => id)),
     receivers: await readReceivers(read, pulled),
     discounted: new Map(discounted.map(({ id, amount }) => [id, amount])),

@@ -6,7 +6,7 @@ import { MAYBE_SAME_MONEY } from '@/sync/ground/pending-money';
 import type { App } from '#test/simulation/program';
 import { guestsNamed, type Room } from './room';
 import type { Till } from './till';
-import { maybeBookedTwice, readNotices } from './told';
+import { knownToBeBack, maybeBookedTwice, readNotices } from './told';
 
 /** Of what a dish cost, beside the others of its bill. */
 const MOST_ROUNDED = 500;
@@ -33,7 +33,11 @@ export async function findFaults(tills: readonly Till[], room: Room): Promise<st
     ...room.guests.flatMap((guests) =>
       guests.surplus === 0 ||
       // Of the two payments for a dish, only one may have had the discount on its bill.
-      isSumOfSome(-guests.surplus, maybeBookedTwice(guests, notices), MOST_ROUNDED + guests.discounts)
+      isSumOfSome(
+        -guests.surplus,
+        [...maybeBookedTwice(guests, notices), ...knownToBeBack(guests, notices)],
+        MOST_ROUNDED + guests.discounts,
+      )
         ? []
         : [`${guests.names[0]} has paid ${guests.surplus} too much, and nobody knows`],
     ),

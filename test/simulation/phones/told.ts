@@ -31,3 +31,14 @@ export function maybeBookedTwice({ isTheirs }: Guests, notices: readonly Notice[
     return isTheirs(guest) ? Array<number>(Math.max(...dishes)).fill(Number(amount.replace(/\D/g, ''))) : [];
   });
 }
+
+/** What guests had back before a payment with the same money was heard of: whoever reads that gives only the rest. */
+export function knownToBeBack({ isTheirs }: Guests, notices: readonly Notice[]): number[] {
+  const told = notices.flatMap(({ text }) => {
+    const [, guest, number, amount = ''] =
+      /kepada (.+?) (?:lewat|dari) .* nota (\S+)\. (Rp\s[\d.]+) sudah kembali/.exec(text) ?? [];
+    return isTheirs(guest) ? [[number, Number(amount.replace(/\D/g, ''))] as const] : [];
+  });
+  // Each of the receipt's dishes may say so.
+  return [...new Map(told).values()];
+}

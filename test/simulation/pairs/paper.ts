@@ -61,15 +61,25 @@ export function findPaperFaults(
   });
 }
 
-function isToldRight(
-  { printed, calledOff: told, changed, stickers, repeated }: Read,
-  { ordered, calledOff, calledOffAgain, byGuests, beside }: Portions,
-  { toEnter, toReturn, billedAnew }: Notices,
-  { hearsGuests, printing, isLate }: Paper,
+function isToldRight(read: Read, portions: Portions, notices: Notices, kitchen: Paper): boolean {
+  if (read.changed > 0 || (read.repeated > 0 && !kitchen.isLate)) return false;
+  // Nobody prints guests' orders of their own where no tablet is named for them. What the server has billed anew may have
+  // come to the old bill's tablet before.
+  const { byGuests, beside } = portions;
+  const [least, most] = [beside, beside + notices.billedAnew].map((count) =>
+    kitchen.hearsGuests ? 0 : Math.min(byGuests, count),
+  ) as [number, number];
+  const counts = Array.from({ length: most - least + 1 }, (_, more) => least + more);
+  return counts.some((unheard) => isRightWithout(unheard, read, portions, notices, kitchen));
+}
+
+function isRightWithout(
+  unheard: number,
+  { printed, calledOff: told, stickers }: Read,
+  { ordered, calledOff, calledOffAgain, byGuests }: Portions,
+  { toEnter, toReturn }: Notices,
+  { printing }: Paper,
 ): boolean {
-  if (changed > 0 || (repeated > 0 && !isLate)) return false;
-  // Nobody prints guests' orders of their own where no tablet is named for them.
-  const unheard = hearsGuests ? 0 : Math.min(byGuests, beside + billedAnew);
   const most = ordered - unheard;
   // Whoever calls off what another tablet has yet to print can't know that.
   const unknown = Math.min(calledOff, byGuests) + calledOffAgain + most - printed;

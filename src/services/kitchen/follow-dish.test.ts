@@ -112,6 +112,17 @@ test.each<[string, Story]>([
     },
   ],
   [
+    'called off here, but not yet told, while others call off the whole bill',
+    {
+      before: ['a1', '-b1'],
+      now: ['-a1', '-b1', '-c1'],
+      wanted: 0,
+      isOurs: true,
+      told: { a: 2 },
+      left: { a: 1, c: 1 },
+    },
+  ],
+  [
     'called off here, but not yet told, while others move the rest',
     { before: ['a1', '-b1'], now: ['>a1', '-b1', 'c1'], told: { a: '2*' }, left: { b: 1, c: 1 } },
   ],

@@ -1,3 +1,4 @@
+import { groupBy } from '@/lib/group-by';
 import { subtractQty } from '@/lib/money/quantity';
 import type { KitchenDestination } from '@/lib/printer-roles';
 import type { PrintedRecord } from './kitchen-diff';
@@ -164,8 +165,15 @@ function calledOffRecords({ before, now }: ChangedDish, records: readonly Printe
   // Of what had been called off before, the kitchen has heard already.
   const free = [...off.filter((row) => !wasOff(row)), ...off.filter(wasOff)];
   const isGone = ({ order_item_id }: PrintedRecord) => !now.some(({ id }) => id === order_item_id);
-  const standing = records.filter((record) => !isGone(record));
-  const { held, left } = followPortions(standing, free);
+  // Of one line, some may have been called off here, and the rest elsewhere.
+  const standing = groupBy(
+    records.filter((record) => !isGone(record)),
+    ({ order_item_id }) => order_item_id,
+  );
+  const { held, left } = followPortions(
+    [...standing.values()].flatMap((ofLine) => together(ofLine)),
+    free,
+  );
   const result = new Map(held);
   for (const record of [...left, ...records.filter(isGone)]) {
     const isThere = isGone(record) || off.some((row) => row.id === record.order_item_id);

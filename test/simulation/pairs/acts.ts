@@ -33,8 +33,8 @@ export const ACTS = {
   'joins it to another': { isEnding: true, finish: join },
   'joins a portion to another': { isEnding: true, finish: joinPart },
   'leads the guests to another table': { finish: move },
-  'refuses a dish': { finish: (hand) => refuse(hand, undefined) },
-  'refuses one portion': { finish: (hand) => refuse(hand, 1) },
+  'refuses a dish': { isEnding: true, finish: (hand) => refuse(hand, undefined) },
+  'refuses one portion': { isEnding: true, finish: (hand) => refuse(hand, 1) },
   'calls the order off': { isEnding: true, finish: callOff },
   'marks a portion as made': { finish: cook },
   'adds an hour to the game': { finish: addHour },
@@ -140,7 +140,7 @@ async function payOther(hand: Hand): Promise<void> {
 }
 
 /** Presses again, where the tablet can't tell whether it was added. */
-async function surely<T>(work: () => Promise<T>): Promise<T> {
+export async function surely<T>(work: () => Promise<T>): Promise<T> {
   for (let attempt = 1; ; attempt += 1) {
     try {
       return await work();
@@ -194,13 +194,14 @@ async function join({ tablet: { app }, counter, bills, book }: Hand): Promise<vo
 
 async function joinPart(hand: Hand): Promise<void> {
   const { tablet, counter, bills, book } = hand;
+  const [line] = await linesOf(hand);
   await tablet.app.gabungBillSebagian(bills.ani, bills.budi, await onePortion(hand), counter.owner);
   const places = tablet.database.selectValues(
     'SELECT DISTINCT COALESCE(arena_meja, table_id) FROM orders WHERE id IN (?, ?)',
     [bills.ani, bills.budi],
   );
   book.passes += 1;
-  if (places.length > 1) book.carried += 1;
+  if (places.length > 1) book.carried.push(line!.dish);
 }
 
 async function move({ tablet: { app }, counter, bills, book, gameId }: Hand): Promise<void> {

@@ -73,9 +73,9 @@ export class Book {
   /** How often somebody led Budi to another table, or joined his bill to Ani's. */
   moves = 0;
   joins = 0;
-  /** How often a dish of his went to her bill, and how often to another table with that. */
+  /** How often a dish of his went to her bill, and which of them to another table with that. */
   passes = 0;
-  carried = 0;
+  carried: string[] = [];
   /** Budi's bill was called off or joined to Ani's: it stays so, unless somebody has taken the money for it. */
   hasEnded = false;
   /** Where the guests were last led. */

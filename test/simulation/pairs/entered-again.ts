@@ -1,6 +1,6 @@
 import { textOf } from '@/lib/parse-object';
 import { openCheckout } from '#test/simulation/checkout';
-import { order } from './acts';
+import { order, surely } from './acts';
 import type { Hand } from './hand';
 import { LEFT_BEHIND } from './judge';
 import { dishesIn } from './told';
@@ -23,16 +23,18 @@ export async function enterAgain(hands: readonly Hand[], tell: (what: string) =>
       const receiver = tablet.database.selectValue(OPEN_SQL, [`${device}-%-${place}`]);
       for (const [dish, quantity] of dishesIn(notice.pesan, book)) {
         tell(`K${hands.indexOf(hand) + 1} enters ${quantity} ${book.dishes.get(dish)!.name} again`);
-        if (receiver) await openCheckout(app, textOf(receiver));
-        else {
-          app.useCartStore.getState().clearCart();
-          app.useCartStore.setState({
-            customerName: 'Budi',
-            priceLevelId: counter.levelId,
-            orderType: 'takeaway',
-          });
-        }
-        await order(hand, dish, quantity);
+        await surely(async () => {
+          if (receiver) await openCheckout(app, textOf(receiver));
+          else {
+            app.useCartStore.getState().clearCart();
+            app.useCartStore.setState({
+              customerName: 'Budi',
+              priceLevelId: counter.levelId,
+              orderType: 'takeaway',
+            });
+          }
+          await order(hand, dish, quantity);
+        });
         // The kitchen was to forget the first ones.
         book.add('calledOff', dish, quantity);
         hasEntered = true;

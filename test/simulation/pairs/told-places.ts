@@ -82,7 +82,9 @@ export function findCarryFaults({ sheets, isLate }: Kitchen, { tablet, bills, bo
   const isNeedless = station.some(
     ({ text }) => text.includes('GABUNG MEJA') && passages.some((number) => text.includes(`${number} `)),
   );
-  const isRight = told <= book.passes && (told >= book.carried || !isKnown || isLate);
+  // Another tablet may have called it off by then: nobody brings it anywhere.
+  const due = book.carried.filter((dish) => !book.dishes.get(dish)?.calledOff).length;
+  const isRight = told <= book.passes && (told >= due || !isKnown || isLate);
   return [
     ...(isRight ? [] : [`${book.passes} dishes went to Ani, and ${told} were told`]),
     ...(isNeedless ? ['a dish that went to Ani counts as a bill that has joined hers'] : []),

@@ -77,6 +77,7 @@ test.each<[string, PulledTables, string]>([
 test.each([
   ['whoever moves guests tells the kitchen', '2026-03-07T04:59:00.000Z', '2'],
   ['so does a tablet whose paper has named the old table since', '2026-03-07T05:01:00.000Z', '1'],
+  ['so does one whose paper came while the news was on its way', '2026-03-07T04:59:50.000Z', '1'],
 ])('%s', async (_, printedAt, told) => {
   const place = { arena_sesi_id: 'main', arena_meja: 'Meja 2' };
   const record = { order_item_id: rest.id, tujuan: 'dapur', order_id: 'nota', nama: 'Nasi', qty: 1 } as const;

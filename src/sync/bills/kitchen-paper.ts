@@ -22,6 +22,8 @@ import type { Portion } from './portions';
 import type { LeftOutDishes } from './left-out-dishes';
 import type { PulledBills } from './pulled-bills';
 
+/** So long a change may have been on its way: some servers date it by when it came to them. */
+const UNDER_WAY_MS = 15_000;
 const MARKS_SQL = 'FROM kot_tercetak WHERE order_item_id IN (SELECT value FROM json_each(?))';
 const MARK_SQL = 'json_array(order_item_id, tujuan, qty, tanda, dikirim)';
 
@@ -162,9 +164,9 @@ function placeStatements(
   ]);
   const isSame = places.every(([was, is]) => was === is) && hasLeft(before) === hasLeft(now);
   if (isSame || !handled.has(id) || role.setelan.dariTablet) return [];
-  // Paper that has come out here since names the old table: this tablet says, too, where they sit. What was joined
-  // elsewhere is a millisecond later than the copy from here.
-  const movedAt = Date.parse(textOf(server?.order.updated_at)) - 1;
+  // Paper that has come out here since names the old table: this tablet says, too, where they sit. Where that can't be
+  // known, the kitchen rather hears it twice than brings food to the wrong table.
+  const movedAt = Date.parse(textOf(server?.order.updated_at)) - UNDER_WAY_MS;
   const isLater = ({ order_id, dari_luar, updated_at }: PrintedRecord) =>
     order_id === id && dari_luar === 0 && Date.parse(toServerTime(textOf(updated_at))) >= movedAt;
   if (!hasLeft(now) && records.some(isLater)) return [];

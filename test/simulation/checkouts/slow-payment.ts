@@ -68,7 +68,7 @@ export async function playCheckout(stage: Stage, seed: number): Promise<PairRepo
   const told = (text: string) => void story.push(`${new Date(time.now).toISOString().slice(11, 23)} ${text}`);
   const name = `${kind} paid by ${way}, and the other ${what} (${condition}, ${arrangement})`;
   story.push(name);
-  const kitchen = new Kitchen(arrangement, tablets, told);
+  const kitchen = new Kitchen(arrangement, tablets, time, told);
   const book = new Book(isBusy);
   const play = async (): Promise<string[]> => {
     const bills: Bills = { budi: '', ani: '' };

@@ -1,5 +1,6 @@
 import { Printer } from '#test/simulation/printer';
 import type { Tablet } from '#test/simulation/tablet';
+import type { VirtualTime } from '#test/simulation/virtual-time';
 
 /** Who prints what a tablet orders, and what guests order by phone: the first tablet, or the one in the kitchen. */
 export const ARRANGEMENTS = {
@@ -34,6 +35,7 @@ export interface PrintedSheet {
   tablet: number;
   destination: 'dapur' | 'bar' | 'label';
   text: string;
+  at: number;
 }
 
 /** The printers of all tablets. */
@@ -45,6 +47,7 @@ export class Kitchen {
   constructor(
     readonly arrangement: Arrangement,
     readonly tablets: readonly Tablet[],
+    readonly time: VirtualTime,
     readonly told: (what: string) => unknown,
   ) {
     const { allPrint, named } = ARRANGEMENTS[arrangement];
@@ -114,7 +117,7 @@ export class Kitchen {
         bind: [destination, destination, LONG_AGO],
       });
       const onSheet = (text: string) => {
-        this.sheets.push({ tablet: index, destination, text });
+        this.sheets.push({ tablet: index, destination, text, at: this.time.now });
         const lines = text.split('\n').map((line) => line.trim());
         this.tell(tablet, `${destination} prints: ${lines.filter((line) => /[^=-]/.test(line)).join(' | ')}`);
       };

@@ -91,7 +91,7 @@ async function play(
   const told = (what: string) => story.push(`${new Date(time.now).toISOString().slice(11, 23)} ${what}`);
   const taste = TASTES[Math.floor(seed / PAIRS.length / NETWORKS.length) % TASTES.length]!;
   const name = `${first}, then the other ${second} (${condition}, one dish ${taste}, a clock ${minutesOff} minutes off, ${arrangement})`;
-  const kitchen = new Kitchen(arrangement, tablets, told);
+  const kitchen = new Kitchen(arrangement, tablets, time, told);
 
   const latePaper = new LatePaper(kitchen, time, random);
 

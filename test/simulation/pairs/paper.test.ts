@@ -21,8 +21,11 @@ test.each([
   book.add('ordered', 'teh', 2);
   book.callOff(LINE, 1);
   const tablets = [{} as Tablet];
-  const stickers = [{ tablet: 0, destination: 'label', text: 'ES TEH' } as const];
-  const sheets = [...tickets.map((text) => ({ tablet: 0, destination: 'bar', text }) as const), ...stickers];
+  const stickers = [{ tablet: 0, destination: 'label', text: 'ES TEH', at: 0 } as const];
+  const sheets = [
+    ...tickets.map((text) => ({ tablet: 0, destination: 'bar', text, at: 0 }) as const),
+    ...stickers,
+  ];
   const kitchen = { sheets, tablets, printing: tablets, hearsGuests: true, isLate: false };
   const faults = findPaperFaults(kitchen, book, {
     missing: new Map(),

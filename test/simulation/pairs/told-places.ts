@@ -19,6 +19,9 @@ const BILL_SQL = `SELECT orders.local_order_number AS number, orders.status,
   FROM orders JOIN orders AS ani ON ani.id = ?
   LEFT JOIN dining_tables ON dining_tables.id = orders.table_id WHERE orders.id = ?`;
 
+/** So long a change may be on its way to the server, which may date it by its arrival. */
+const UNDER_WAY_MS = 15_000;
+
 /** Where the cooks would bring Budi's food elsewhere than he sits, or were told of one change of tables twice. */
 export function findPlaceFaults(kitchen: Kitchen, { tablet, bills, book }: Hand): string[] {
   const bill = tablet.database.selectObject(BILL_SQL, [bills.ani, bills.budi]) as unknown as BudisBill;
@@ -30,10 +33,10 @@ export function findPlaceFaults(kitchen: Kitchen, { tablet, bills, book }: Hand)
   const joins = countOf('GABUNG MEJA', bill.anisNumber);
   // His game's bill may turn out to have taken his, which another tablet had joined to Ani's.
   const moves = countOf('PINDAH MEJA') + countOf('GABUNG MEJA') - joins;
-  const named = sheets.flatMap(({ text }) => {
+  const named = sheets.flatMap(({ text, tablet, at }) => {
     const place = placeIn(text, bill.number);
     return place
-      ? { place, isTicket: !text.includes('PINDAH MEJA'), isOff: text.includes('PEMBATALAN') }
+      ? { place, tablet, at, isTicket: !text.includes('PINDAH MEJA'), isOff: text.includes('PEMBATALAN') }
       : [];
   });
   // Nothing is brought anywhere because of what is called off.
@@ -45,12 +48,19 @@ export function findPlaceFaults(kitchen: Kitchen, { tablet, bills, book }: Hand)
   const corrected = named.filter(
     ({ place, isTicket }, index) => index > 0 && isTicket && place !== named[index - 1]!.place,
   ).length;
+  // Whether its ticket came out just before or after another tablet's notice, it can't know either: it says that again.
+  const repeated = named.filter(({ place, isTicket, tablet }, index) => {
+    const before = named[index - 1];
+    const isInDoubt = (one: (typeof named)[number]) =>
+      one.isTicket && one.tablet === tablet && Math.abs(before!.at - one.at) <= UNDER_WAY_MS;
+    return !isTicket && before?.place === place && before.tablet !== tablet && named.some(isInDoubt);
+  }).length;
   // Such a notice comes once: where it doesn't print, people are asked to say it.
   const isHeard = sheets.length > 0 && !kitchen.isLate;
   const isOpen = bill.status === 'open' || bill.status === 'ready';
   return [
     // A bill that was joined to Ani's may turn out to go on.
-    ...(moves > book.moves + book.joins + corrected
+    ...(moves > book.moves + book.joins + corrected + repeated
       ? [`Budi was led to another table ${book.moves} times, and ${moves} told`]
       : []),
     ...(joins > book.joins ? [`Budi joined Ani ${book.joins} times, and ${joins} told`] : []),

@@ -92,7 +92,7 @@ async function join(
   const notices = await writeChecked(
     async (read) => {
       const orders = [...servers.values()].map(({ order }) => order);
-      const facts = await readFacts(read, [...joined], wanted, orders);
+      const facts = await readFacts(read, [...joined], wanted, orders, late);
       const { paper, obstacles } = await readPaper(read, facts.portions, servers, bills);
       return {
         ...facts,

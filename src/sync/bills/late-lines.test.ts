@@ -21,6 +21,11 @@ test.each([
   expect(lateLines({ order: { status: 'paid', subtotal }, lines }).size).toBe(late);
 });
 
+test('of dishes that cost as much, the one that has come since the payment came late', () => {
+  const lines = [line(CAKE, 5000), line(TEA, 5000)];
+  expect([...lateLines({ order: { status: 'paid', subtotal: 5000 }, lines }, new Set([TEA]))]).toEqual([TEA]);
+});
+
 const seen = { cancelled: 0, cancel_reason: 'Salah pesan' };
 
 test.each([

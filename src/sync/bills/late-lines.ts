@@ -7,10 +7,13 @@ import type { Portion } from './portions';
 
 /**
  * What came to a bill after it was paid, where the server just leaves it there: the bill's sum is still the one that was
- * paid, and can't have had these dishes. Where another one costs as much, nobody could say which of them came late; of
- * portions of the same dish it doesn't matter, only how many they are.
+ * paid, and can't have had these dishes. Where another one costs as much, only whoever hears of them after the payment can
+ * say which of them came late; of portions of the same dish it doesn't matter, only how many they are.
  */
-export function lateLines({ order, lines }: Pick<BillCopy, 'order' | 'lines'>): ReadonlySet<unknown> {
+export function lateLines(
+  { order, lines }: Pick<BillCopy, 'order' | 'lines'>,
+  newcomers: ReadonlySet<string> = new Set(),
+): ReadonlySet<unknown> {
   if (order.status === 'cancelled') return orderedForEnded({ order, lines });
   const paid = isSettled(order) ? Number(order.subtotal ?? 0) : 0;
   const prices = lines
@@ -22,6 +25,8 @@ export function lateLines({ order, lines }: Pick<BillCopy, 'order' | 'lines'>): 
     .toSorted((one, other) => (one.id < other.id ? -1 : 1));
   const late = prices.reduce((sum, { price }) => sum + price, 0) - paid;
   if (paid === 0 || late <= 0 || !canCost(prices, late)) return new Set();
+  const fresh = prices.filter(({ id }) => newcomers.has(id));
+  if (fresh.reduce((sum, { price }) => sum + price, 0) === late) return new Set(fresh.map(({ id }) => id));
   const isLate = ({ id, price }: Priced) => {
     const isAlike = (one: Priced) => one.price === price && familyOf(one.id) === familyOf(id);
     return !canCost(

@@ -30,6 +30,8 @@ export async function readFacts(
   joined: string[],
   families: string[],
   pulled: readonly PulledRow[] = [],
+  /** Lines that have just come to bills which were paid before. */
+  newcomers?: ReadonlySet<string>,
 ): Promise<BillsHere> {
   const unsent = await read<{ id: string }>(
     'SELECT id FROM order_items WHERE synced_at IS NULL AND order_id IN (SELECT value FROM json_each(?))',
@@ -75,7 +77,7 @@ export async function readFacts(
   return {
     local,
     told,
-    portions: await withLate(portions, read),
+    portions: await withLate(portions, read, newcomers),
     paidElsewhere: await readPaidElsewhere(read),
     outlets: new Map(outlets.map((outlet) => [outlet.id, outlet])),
     drawers: new Map(drawers.map(({ id, name }) => [id, name])),

@@ -22,7 +22,11 @@ export async function readPortions(families: readonly string[], read: Query): Pr
 }
 
 /** The same, and which of them came too late for their bills: that only the whole bills tell. */
-export async function withLate(portions: readonly Portion[], read: Query): Promise<Portion[]> {
+export async function withLate(
+  portions: readonly Portion[],
+  read: Query,
+  newcomers?: ReadonlySet<string>,
+): Promise<Portion[]> {
   const ended = new Map(
     portions.filter(({ order }) => !isUnpaid(order)).map(({ order }) => [order.id, order]),
   );
@@ -34,7 +38,7 @@ export async function withLate(portions: readonly Portion[], read: Query): Promi
   );
   const late = new Set(
     [...groupBy(lines, ({ order_id }) => order_id)].flatMap(([id, ofBill]) => [
-      ...lateLines({ order: ended.get(id)!, lines: ofBill }),
+      ...lateLines({ order: ended.get(id)!, lines: ofBill }, newcomers),
     ]),
   );
   return portions.map((one) => ({ ...one, isLate: late.has(one.line.id) }));

@@ -117,41 +117,61 @@ test('guests have paid for a dish on two tablets, and this one prints for both: 
   expect(ticketLines()).toEqual(['2x NASI GORENG', '1x ES TEH']);
 });
 
-test('a tablet without a printer brings a dish to another table’s bill: the one that prints for it says so, once', async () => {
-  await setOutsideOrderSwitch(KOT_SWITCH_TABLET_KEY, true);
-  const { records } = server.business.sync;
-  records.store('dining_rooms', { id: 'teras', outlet_id: OUTLET_ID, name: 'Teras' });
-  const take = (id: string, table: string, more = {}) => {
-    records.store('dining_tables', { id: table, room_id: 'teras', table_number: table });
-    const own = { asal_pusat: 0, owner_device_id: 'perangkat-2', order_type: 'dine_in', table_id: table };
-    guestOrders({ ...own, id, local_order_number: `K2-20260307-000${id}`, ...more });
-  };
-  const rice = newId();
-  take('1', 'A1');
-  addLine(newId(), 'Es Teh', 1, '1');
-  take('3', 'A3');
-  addLine(rice, 'Nasi Goreng', 1, '3');
-  await syncNow(true);
-  await until(() => ticketLines().length === 2);
+test.each([
+  ['another table’s', 'Meja A1'],
+  ['a game’s', 'Biliar 2'],
+])(
+  'a tablet without a printer brings a dish to %s bill: the one that prints for it says so, once',
+  async (_, place) => {
+    const isToGame = place.startsWith('Biliar');
+    await setOutsideOrderSwitch(KOT_SWITCH_TABLET_KEY, true);
+    const { records } = server.business.sync;
+    records.store('dining_rooms', { id: 'teras', outlet_id: OUTLET_ID, name: 'Teras' });
+    const take = (id: string, table: string, more = {}) => {
+      records.store('dining_tables', { id: table, room_id: 'teras', table_number: table });
+      const own = { asal_pusat: 0, owner_device_id: 'perangkat-2', order_type: 'dine_in', table_id: table };
+      guestOrders({ ...own, id, local_order_number: `K2-20260307-000${id}`, ...more });
+    };
+    const rice = newId();
+    take('1', 'A1');
+    addLine(newId(), 'Es Teh', 1, '1');
+    take('3', 'A3');
+    addLine(rice, 'Nasi Goreng', 1, '3');
+    await syncNow(true);
+    await until(() => ticketLines().length === 2);
 
-  const moved = portionId({ id: rice, quantity: 1 }, [], '7');
-  const off = (id: string, cancel_reason: string) =>
-    records.change('order_items', id, { cancelled: 1, cancel_reason });
-  const reason = 'Digabung ke nota K2-20260307-0001';
-  take('7', 'A3', { status: 'cancelled', void_reason: reason, notes: 'Dipindah dari bill K2-20260307-0003' });
-  addLine(moved, 'Nasi Goreng', 1, '7');
-  off(rice, 'Dipisah ke nota K2-20260307-0007');
-  off(moved, reason);
-  addLine(portionId({ id: moved, quantity: 1 }, [], '1'), 'Nasi Goreng', 1, '1');
-  for (const id of ['1', '3', '7']) records.change('orders', id, { updated_at: soon() });
-  const notices = () => textsOf(dapur.paper).filter((text) => /PINDAH|GABUNG/.test(text));
-  await syncNow(true);
-  await until(() => notices().length > 0);
-  records.change('orders', '7', { updated_at: soon() });
-  await syncNow(true);
-  expect(notices()).toEqual([expect.stringMatching(/PINDAH PESANAN[^]*A3[^]*ke Meja A1/)]);
-  expect(ticketLines().map((line) => line.trim())).toEqual(['1x ES TEH', '1x NASI GORENG', '1x Nasi Goreng']);
-});
+    const moved = portionId({ id: rice, quantity: 1 }, [], '7');
+    const off = (id: string, cancel_reason: string) =>
+      records.change('order_items', id, { cancelled: 1, cancel_reason });
+    const reason = 'Digabung ke nota K2-20260307-0001';
+    const notes = 'Dipindah dari bill K2-20260307-0003';
+    take(
+      '7',
+      'A3',
+      isToGame
+        ? { table_id: '', arena_sesi_id: 'main', arena_meja: place, notes: `${notes} ke bill Arena` }
+        : { status: 'cancelled', void_reason: reason, notes },
+    );
+    addLine(moved, 'Nasi Goreng', 1, '7');
+    off(rice, 'Dipisah ke nota K2-20260307-0007');
+    if (!isToGame) {
+      off(moved, reason);
+      addLine(portionId({ id: moved, quantity: 1 }, [], '1'), 'Nasi Goreng', 1, '1');
+    }
+    for (const id of ['1', '3', '7']) records.change('orders', id, { updated_at: soon() });
+    const notices = () => textsOf(dapur.paper).filter((text) => /PINDAH|GABUNG/.test(text));
+    await syncNow(true);
+    await until(() => notices().length > 0);
+    records.change('orders', '7', { updated_at: soon() });
+    await syncNow(true);
+    expect(notices()).toEqual([expect.stringMatching(new RegExp(`PINDAH PESANAN[^]*A3[^]*ke ${place}`))]);
+    expect(ticketLines().map((line) => line.trim())).toEqual([
+      '1x ES TEH',
+      '1x NASI GORENG',
+      '1x Nasi Goreng',
+    ]);
+  },
+);
 
 test.each([
   ['an older version prints what comes to a bill that it has taken over', newId(), 'K2', 'perangkat-1', true],

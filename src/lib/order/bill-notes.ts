@@ -4,6 +4,9 @@
  */
 export const splitNote = (number: string) => `Dipisah dari nota ${number}`;
 export const movedNote = (number: string) => `Dipindah dari bill ${number}`;
+/** These dishes stay there on an order of their own. */
+export const movedToGameNote = (number: string) => `${movedNote(number)}${TO_GAME}`;
+export const TO_GAME = ' ke bill Arena';
 export const restNote = (number: string) => `Sisa bill dari nota ${number}, belum dibayar`;
 
 /** "T1-20261204-0007", "P-000012": cashiers who type such a note themselves name people or days. */

@@ -5,7 +5,7 @@ import { marks, updateRow } from '@/db/statements';
 import { committed } from '@/lib/committed';
 import { groupBy } from '@/lib/group-by';
 import { roundRupiah } from '@/lib/money/order-totals';
-import { movedNote } from '@/lib/order/bill-notes';
+import { movedToGameNote } from '@/lib/order/bill-notes';
 import { adoptOrderForKitchen } from '@/services/kitchen/adoption';
 import { changeOrder } from '@/services/order/bill/change-order';
 import { billsMadeItemsOnly } from '@/services/order/bill/amounts-due';
@@ -55,7 +55,7 @@ export async function gabungKeBillArena(
     bawaTagihan: true,
     arenaSesiId: sessionId,
     arenaMeja: unitName,
-    keterangan: `${movedNote(source?.local_order_number ?? '')} ke bill Arena`,
+    keterangan: movedToGameNote(source?.local_order_number ?? ''),
   });
   logJoined(userId, baruId, {
     asal: source?.local_order_number,

@@ -2,7 +2,6 @@ import { bacaSerentak, query as readQuietly } from '@/db/background';
 import { runBatch } from '@/db/database';
 import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
-import { movedNote } from '@/lib/order/bill-notes';
 import { OPEN_STATUSES } from '@/lib/order/order-values';
 import { serverNowIso } from '@/lib/server-clock';
 import { getLabelPrinterConfig } from '@/printing/printer-configs';
@@ -10,7 +9,7 @@ import { adoptedOrdersStatements } from './adoption';
 import { hasStickers, listKitchenPrinters, loadKitchenPrintPlans } from './kitchen-plan';
 import { LABEL_BASELINE_GRACE_MS, syncLabelBaseline } from './label-baseline';
 import { readKotPrintRole, type KotPrintRole } from './printer-role';
-import { dishesMovedStatement, findJoinedTables, HAS_MOVED_SQL } from './table-notices';
+import { dishesMovedStatement, findJoinedTables, HAS_MOVED_SQL, IS_PASSAGE_SQL } from './table-notices';
 import { isNumberedBy, KOT_WINDOW_MS, type OrderOrigin } from './whose-paper';
 
 const PRINTED_STATUSES: readonly (string | null)[] = [...OPEN_STATUSES, 'paid'];
@@ -45,7 +44,7 @@ export async function findOutsideOrdersToPrint(outletId: string, pullStartIso: s
     `SELECT o.id, local_order_number, status, created_at, updated_at, owner_device_id, asal_pusat,
        kot_nota.order_id IS NOT NULL AS isAdopted, ${HAS_MOVED_SQL} AS hasMoved,
        EXISTS (SELECT 1 FROM kot_tercetak WHERE order_id = o.id) AS hasPaper,
-       status = 'cancelled' AND notes LIKE '${movedNote('%')}' AS isPassage
+       ${IS_PASSAGE_SQL} AS isPassage
      FROM orders AS o LEFT JOIN kot_nota ON kot_nota.order_id = o.id
      WHERE outlet_id = ?1 AND (o.${UNPAID_STATUS_SQL} OR o.created_at >= date(?3, '-1 day'))
        AND (synced_at >= ?2 OR (?4 AND kot_nota.order_id IS NULL))
@@ -54,11 +53,14 @@ export async function findOutsideOrdersToPrint(outletId: string, pullStartIso: s
   );
   hasMissed = true;
   const role = await readKotPrintRole(readQuietly);
+  // First, as the others' paper begins where their guests are now.
+  const isTold = ({ isAdopted, isPassage }: PulledOrder) =>
+    role.setelan.dariTablet && !isAdopted && isPassage;
+  const passages = orders.filter(isTold).map(({ id }) => id);
+  if (passages.length > 0) await runBatch(passages.map(dishesMovedStatement));
   const news = orders.filter((order) => !order.isAdopted && mayOwePaper(order, role)).map(({ id }) => id);
   // They wait for each other's paper: what the app's end leaves unprinted is still owed.
   if (news.length > 0) await runBatch(await bacaSerentak((read) => adoptedOrdersStatements(news, read)));
-  const passages = orders.filter((order) => !order.isAdopted && order.isPassage).map(({ id }) => id);
-  if (passages.length > 0 && role.setelan.dariTablet) await runBatch(passages.map(dishesMovedStatement));
   hasMissed = false;
   const known = orders.filter(({ isAdopted }) => isAdopted).map(({ id }) => id);
   const told = new Set([...known, ...news, ...passages]);

@@ -3,9 +3,8 @@ import { readOrderNumber } from '@/db/order-number';
 import { GAME_TABLE_SQL, SERVED_AT_SQL, UNDONE_STATUS_SQL, UNPAID_STATUS_SQL } from '@/db/order-status';
 import { familySql, inFamilySql } from '@/db/families';
 import type { Tables } from '@/db/rows';
-import { marks } from '@/db/statements';
 import { formatQtyTimes } from '@/lib/money/quantity';
-import { movedNote } from '@/lib/order/bill-notes';
+import { movedNote, TO_GAME } from '@/lib/order/bill-notes';
 import { dishName } from '@/lib/order/dish-name';
 import type { KitchenDestination } from '@/lib/printer-roles';
 import { nowIso } from '@/lib/time';
@@ -25,14 +24,26 @@ export const HAS_MOVED_SQL = `(kot_nota.meja <> ${SERVED_AT_SQL}
   AND NOT o.${UNDONE_STATUS_SQL}
   AND (o.${UNPAID_STATUS_SQL} OR kot_nota.meja_sebelum IS NOT ${SERVED_AT_SQL}))`;
 
-/** Dishes go to another bill by an order of their own. This finds the one that they were on. */
+/** Dishes go to another bill by an order of their own, which a game's keeps. This finds the one that they were on. */
 const OLD_BILL_SQL = `orders AS semula ON semula.outlet_id IS asal.outlet_id
-  AND ${namesOrderSql('asal.notes', movedNote(''), 'semula')}`;
+  AND ${namesOrderSql(`REPLACE(asal.notes, '${TO_GAME}', '')`, movedNote(''), 'semula')}`;
+const OLD_PLACE_SQL = `(SELECT ${SERVED_AT_SQL} FROM orders AS o WHERE o.id = semula.id)`;
+
+/** Whether dishes have gone elsewhere by the order `o`, to another bill or a game's. */
+export const IS_PASSAGE_SQL = `(o.notes LIKE '${movedNote('%')}'
+  AND (o.status = 'cancelled' OR o.notes LIKE '%${TO_GAME}'))`;
 
 /** Those of which the kitchen hasn't heard. Where dishes have gone it hears once, whatever their guests do then. */
 const JOINED_SQL = `SELECT asal.id, o.id AS taker, semula.id AS dishesFrom
-  FROM ${TAKEN_SQL} JOIN kot_nota ON kot_nota.order_id = asal.id LEFT JOIN ${OLD_BILL_SQL}
-  WHERE kot_nota.meja <> ${SERVED_AT_SQL} AND (semula.id IS NULL OR meja_sebelum IS NULL)`;
+  FROM json_each(?1) AS dicari CROSS JOIN ${TAKEN_SQL} AND asal.id = dicari.value
+    JOIN kot_nota ON kot_nota.order_id = asal.id LEFT JOIN ${OLD_BILL_SQL}
+  WHERE kot_nota.meja <> ${SERVED_AT_SQL} AND (semula.id IS NULL OR meja_sebelum IS NULL)
+  UNION ALL
+  SELECT asal.id, o.id, semula.id
+  FROM json_each(?1) AS dicari CROSS JOIN orders AS asal ON asal.id = dicari.value
+    JOIN orders AS o ON o.id = asal.id JOIN kot_nota ON kot_nota.order_id = o.id JOIN ${OLD_BILL_SQL}
+  WHERE NOT o.${UNDONE_STATUS_SQL} AND meja_sebelum IS NULL
+    AND kot_nota.meja = ${OLD_PLACE_SQL} AND kot_nota.meja <> ${SERVED_AT_SQL}`;
 
 /** From now on the kitchen counts as knowing where the guests of the order sit. */
 export function placeToldStatement(orderId: string): BatchStatement {
@@ -51,26 +62,26 @@ export const countAsTold = (orderId: string) => runBatch([placeToldStatement(ord
 export function dishesMovedStatement(orderId: string): BatchStatement {
   return {
     statement: `INSERT OR IGNORE INTO kot_nota (order_id, dibuat, meja)
-      SELECT asal.id, ?, (SELECT ${SERVED_AT_SQL} FROM orders AS o WHERE o.id = semula.id)
+      SELECT asal.id, ?, ${OLD_PLACE_SQL}
       FROM orders AS asal JOIN ${OLD_BILL_SQL} WHERE asal.id = ? AND EXISTS (
         SELECT 1 FROM order_items AS baris JOIN order_items AS kini ON ${inFamilySql('kini.id', familySql('baris.id'))}
-          AND kini.order_id NOT IN (asal.id, semula.id) JOIN kot_tercetak ON order_item_id = kini.id
+          AND kini.order_id <> semula.id AND (kini.order_id <> asal.id OR asal.status <> 'cancelled')
+          JOIN kot_tercetak ON order_item_id = kini.id
         WHERE baris.order_id = asal.id AND (qty >= kini.quantity OR dikirim IS NOT NULL))`,
     values: [nowIso(), orderId],
   };
 }
 
 export async function findJoinedTables(orderIds: readonly string[], read: Query): Promise<string[]> {
-  const rows = await read<{ id: string }>(`${JOINED_SQL} AND asal.id IN (${marks(orderIds)})`, orderIds);
+  const rows = await read<{ id: string }>(JOINED_SQL, [JSON.stringify(orderIds)]);
   return rows.map(({ id }) => id);
 }
 
 /** Tells the kitchen where the guests of an order are now, if it still believes them elsewhere. */
 export async function printWhereGuestsSit(orderId: string): Promise<KitchenPrintResult> {
-  const joined = await getFirst<{ taker: string; dishesFrom: string | null }>(
-    `${JOINED_SQL} AND asal.id = ?`,
-    [orderId],
-  );
+  const joined = await getFirst<{ taker: string; dishesFrom: string | null }>(JOINED_SQL, [
+    JSON.stringify([orderId]),
+  ]);
   if (!joined) return printTableMove(orderId);
   const { taker, dishesFrom } = joined;
   return dishesFrom

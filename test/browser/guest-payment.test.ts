@@ -37,8 +37,18 @@ test('guests who have paid from their phones come up on the screen: a tap settle
   expect(whole).toMatchObject({ hasil: 'diterima', order_id: id });
 
   await card.getByRole('heading', { name: /^Sari sudah bayar QRIS/ }).waitFor();
-  await card.getByRole('button', { name: 'Buka bill' }).click();
+  // The change of the next sale comes first.
   const strip = page.getByRole('button', { name: '1 pembayaran tamu menunggu kasir' });
+  await page.getByLabel('Mode order').selectOption('takeaway');
+  await addFirstItem(page);
+  await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+  await page.getByRole('button', { name: /^Uang pas/ }).click();
+  await page.locator('[data-uji="lunas"]').waitFor();
+  await strip.waitFor();
+  expect(await card.count()).toBe(0);
+  await page.getByRole('button', { name: 'Transaksi baru' }).click();
+  await strip.click();
+  await card.getByRole('button', { name: 'Buka bill' }).click();
   await strip.click();
   await card.waitFor();
   // Opened again, it still makes way for the ways of paying.

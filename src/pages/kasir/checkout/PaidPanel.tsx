@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { CircleCheck, X } from 'lucide-react';
+import { useLayoutEffect } from 'react';
 import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
 import { IconButton } from '@/components/ui/IconButton';
@@ -10,6 +11,7 @@ import { paymentMethodLabel } from '@/lib/money/payment-methods';
 import { guestSurplusQuery } from '@/services/payment/guest-money';
 import { receiptSettingsQuery, receiptShareInfoQuery } from '@/services/printing/receipt.queries';
 import type { ReceiptShareInfo } from '@/services/printing/receipt-share';
+import { useChangeShown } from '@/stores/change-shown';
 import { useBayarTamuStore } from '@/stores/guest-payments.store';
 import { useReceiptPrintStore } from '@/stores/receipt-print.store';
 import { BillsLeftUnpaid } from '@/pages/kasir/open-bill/OtherUnpaidBillsWarning';
@@ -48,6 +50,10 @@ export function PaidPanel({
   });
   const paid = info ?? amounts;
   const printState = useReceiptPrintStore(({ per }) => per[orderId]);
+  useLayoutEffect(() => {
+    useChangeShown.setState({ isShown: true });
+    return () => useChangeShown.setState({ isShown: false });
+  }, []);
   return (
     // On a phone lying down, the way on stands beside the title; on an upright tablet all of it stands together.
     <section

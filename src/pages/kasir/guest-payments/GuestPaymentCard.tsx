@@ -48,7 +48,7 @@ export function GuestPaymentCard({
   const back = () => setStep(null);
   return (
     <>
-      <h2 className="text-judul font-tebal text-balance">{guestPaymentTitle(payment)}</h2>
+      <Title payment={payment} />
       <p className="text-label text-tinta-2">
         {[code, hp].filter(Boolean).join(' · ')}
         {isSaid && (!selesai || surplus > 0) && ' · Periksa mutasi QRIS di aplikasi bank atau merchant dulu.'}
@@ -131,6 +131,19 @@ export function GuestPaymentCard({
       {bill.question}
       {pinPad}
     </>
+  );
+}
+
+/** The amount is what the cashier looks for in the bank's list. */
+function Title({ payment }: { payment: PembayaranTamu }) {
+  const amount = formatRupiah(payment.nominal);
+  const [before, after] = guestPaymentTitle(payment).split(amount);
+  return (
+    <h2 className="text-judul font-tebal text-balance">
+      {before}
+      <span className="text-layar whitespace-nowrap">{amount}</span>
+      {after}
+    </h2>
   );
 }
 

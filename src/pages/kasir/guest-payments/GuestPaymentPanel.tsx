@@ -5,6 +5,7 @@ import { Button } from '@/components/ui/Button';
 import { useIsOpening, useQuietMoment } from '@/components/use-steady-order';
 import { perluKasir } from '@/lib/order/guest-payment';
 import { pathOf } from '@/lib/shell/screens';
+import { useChangeShown } from '@/stores/change-shown';
 import { useBayarTamuStore } from '@/stores/guest-payments.store';
 import { GuestPaymentCard } from './GuestPaymentCard';
 
@@ -48,20 +49,24 @@ export default function GuestPaymentPanel() {
 }
 
 /**
- * By itself, the card comes folded where it would cover the ways of paying, and open elsewhere. Its strip neither comes
- * nor goes under a finger, except with another screen.
+ * By itself, the card comes folded where it would cover the ways of paying or the change, and open elsewhere. Its strip
+ * neither comes nor goes under a finger, except with another screen.
  */
 function useFolding(isWaiting: boolean) {
-  const isPaying = useLocation().pathname === pathOf('checkout');
+  const { pathname, search } = useLocation();
+  const isPaying = pathname === pathOf('checkout');
+  const isChangeShown = useChangeShown(({ isShown }) => isShown);
+  // The address brings the change, and is the first to know of it.
+  const makesWay = isPaying || isChangeShown || new URLSearchParams(search).has('lunas');
   const [wasPaying, setPaying] = useState(isPaying);
   const [chosen, setChosen] = useState<'folded' | 'open' | null>(null);
   const [hasStrip, setStrip] = useState(false);
-  const isFolded = chosen ? chosen === 'folded' : isPaying;
+  const isFolded = chosen ? chosen === 'folded' : makesWay;
   const needsStrip = isFolded && isWaiting;
   if (wasPaying !== isPaying) {
     const isPutAway = chosen === 'folded' && isWaiting;
     setPaying(isPaying);
-    setStrip(isPutAway || (isPaying && isWaiting));
+    setStrip(isPutAway || (makesWay && isWaiting));
     if (!isPutAway) setChosen(null);
   } else if (chosen === 'open' && !isWaiting) setChosen(null);
   const settle = useCallback(() => {

@@ -16,6 +16,7 @@ import { IconButton } from './ui/IconButton';
 import { Notice } from './ui/Notice';
 import { NoticeButton } from './ui/NoticeButton';
 import { showToast } from './ui/Toast';
+import { WithAmounts } from './ui/WithAmounts';
 import { wayOn } from './ui/WayOn';
 
 const OWED_EVERY_MS = 60_000;
@@ -28,7 +29,7 @@ export function KitchenPrintAlerts({
   isBeside = false,
 }: {
   className?: string;
-  /** They take no more than a button's room, and open at a touch. */
+  /** Also a single one takes no more than a button's room, and opens at a touch. */
   brief?: boolean;
   /** In low windows they share their row with other buttons, and only say how many they are. */
   isBeside?: boolean;
@@ -55,7 +56,7 @@ export function KitchenPrintAlerts({
         (entries.length === 1 && !brief && !isOpen ? (
           cards
         ) : (
-          <Summary entries={entries} brief={brief} isBeside={isBeside} onOpen={() => setOpen(true)} />
+          <Summary entries={entries} isBeside={isBeside} onOpen={() => setOpen(true)} />
         ))}
       {isOpen && (
         <BottomSheet title="Kabar" onClose={() => setOpen(false)}>
@@ -69,39 +70,22 @@ export function KitchenPrintAlerts({
 /** Whatever the kitchen misses, the counter keeps its room. */
 function Summary({
   entries,
-  brief,
   isBeside,
   onOpen,
 }: {
   entries: readonly KitchenPrintAlertEntry[];
-  brief: boolean;
   isBeside: boolean;
   onOpen: () => void;
 }) {
-  const isGood = entries.every(({ info }) => info);
-  if (brief) {
-    return (
-      <NoticeButton
-        tone={isGood ? 'baik' : 'bahaya'}
-        action="Lihat"
-        count={isBeside ? entries.length : undefined}
-        onClick={onOpen}
-      >
-        {summaryOf(entries)}
-      </NoticeButton>
-    );
-  }
   return (
-    <Notice
-      tone={isGood ? 'baik' : 'bahaya'}
-      action={
-        <Button size="sedang" className="text-tinta" onClick={onOpen}>
-          Lihat
-        </Button>
-      }
+    <NoticeButton
+      tone={entries.every(({ info }) => info) ? 'baik' : 'bahaya'}
+      action="Lihat"
+      count={isBeside ? entries.length : undefined}
+      onClick={onOpen}
     >
-      <p className="text-tinta">{summaryOf(entries)}</p>
-    </Notice>
+      {summaryOf(entries)}
+    </NoticeButton>
   );
 }
 
@@ -128,7 +112,7 @@ function Alert({ entry }: { entry: KitchenPrintAlertEntry }) {
       </div>
       <div className="flex flex-wrap items-center gap-x-3 gap-y-2">
         <p className="min-w-0 flex-[1_1_14rem] font-biasa text-tinta max-tegak:text-kecil ceper:text-kecil">
-          {pesan}
+          <WithAmounts size="">{pesan}</WithAmounts>
           {!kabar && ` ${hintFor(entry)}`}
         </p>
         {kabar ? (

@@ -7,6 +7,7 @@ import { Button } from '@/components/ui/Button';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { Notice } from '@/components/ui/Notice';
 import { RupiahInput } from '@/components/ui/RupiahInput';
+import { WithAmounts } from '@/components/ui/WithAmounts';
 import { formatRupiah } from '@/lib/money/money';
 import { sharesNamed, splitEvenly, splitRemaining, type SplitPartKind } from '@/lib/money/split-payment';
 import { newId } from '@/lib/uuid';
@@ -235,7 +236,11 @@ export function MixedPaymentSheet({
           </>
         )}
         {warning && <Notice tone="awas">{warning}</Notice>}
-        {error && !isSaving && <Notice tone="bahaya">{error}</Notice>}
+        {error && !isSaving && (
+          <Notice tone="bahaya">
+            <WithAmounts>{error}</WithAmounts>
+          </Notice>
+        )}
         {isSaving && <p className="text-tinta-2">Menyimpan pembayaran…</p>}
         {left === 0 && !isSaving && (
           <Button kind="aksi" size="utama" onClick={() => onPaid(sharesNamed(parts))}>

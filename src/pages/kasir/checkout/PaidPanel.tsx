@@ -6,6 +6,7 @@ import { Button } from '@/components/ui/Button';
 import { IconButton } from '@/components/ui/IconButton';
 import { ToastPlace } from '@/components/ui/Toast';
 import { Notice } from '@/components/ui/Notice';
+import { WithAmounts } from '@/components/ui/WithAmounts';
 import { formatRupiah } from '@/lib/money/money';
 import { paymentMethodLabel } from '@/lib/money/payment-methods';
 import { guestSurplusQuery } from '@/services/payment/guest-money';
@@ -80,7 +81,11 @@ export function PaidPanel({
                 <b className="text-judul font-tebal">{formatRupiah(surplus)}</b> kembali ke tamu.
               </Notice>
             )}
-            {warning && <Notice tone="awas">{warning}</Notice>}
+            {warning && (
+              <Notice tone="awas">
+                <WithAmounts>{warning}</WithAmounts>
+              </Notice>
+            )}
           </div>
           <div className="flex flex-col gap-3">
             <ReceiptActions orderId={orderId} info={info} />

@@ -4,6 +4,7 @@ import { Amount } from '@/components/ui/Amount';
 import { BottomSheet } from '@/components/ui/BottomSheet';
 import { Button } from '@/components/ui/Button';
 import { Notice } from '@/components/ui/Notice';
+import { WithAmounts } from '@/components/ui/WithAmounts';
 import { useAct } from '@/components/use-act';
 import { usePhotoCamera } from '@/components/use-photo-camera';
 import { formatRupiah } from '@/lib/money/money';
@@ -76,7 +77,11 @@ export function PaymentConfirmSheet({
       onClose={onCancel}
       footer={
         <div className="flex flex-col gap-3">
-          {error && <Notice tone="bahaya">{error}</Notice>}
+          {error && (
+            <Notice tone="bahaya">
+              <WithAmounts>{error}</WithAmounts>
+            </Notice>
+          )}
           {/* A refusal names the difference itself. */}
           {needsProof && !isSaving && !error && amount !== asked && (
             <Notice tone="awas">

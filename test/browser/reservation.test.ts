@@ -75,6 +75,25 @@ test('expected guests stay open until they sit, and their table can then be book
   await day.fill(today!);
   await expect.poll(() => table.inputValue()).toBe('');
   expect(await table.locator('option', { hasText: '91' }).count()).toBe(0);
+
+  // Whoever books it for others, too, does so knowingly.
+  const book = async (name: string) => {
+    await day.fill(later!);
+    await table.selectOption('m91');
+    await page.getByLabel('Nama Tamu *').fill(name);
+    await page.getByRole('button', { name: 'Simpan' }).click();
+  };
+  await book('Budi');
+  await day.waitFor({ state: 'detached' });
+  await page.getByRole('button', { name: 'Reservasi Baru' }).click();
+  await book('Sari');
+  const question = page.getByRole('alertdialog', { name: 'Meja 91 sudah dipesan' });
+  await question.getByText(/^Budi, /).waitFor();
+  await question.getByRole('button', { name: 'Ganti meja' }).click();
+  await page.getByText('Pilih meja atau jam lain.').waitFor();
+  await page.getByRole('button', { name: 'Simpan' }).click();
+  await question.getByRole('button', { name: 'Tetap simpan' }).click();
+  await day.waitFor({ state: 'detached' });
 });
 
 /** Runs in the browser: a room with one table, booked for now. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { firstArrival } from './reservation-times';
+import { doStaysMeet, firstArrival } from './reservation-times';
 
 test.each([
   ['09:10', '2026-05-31', '19:00'],
@@ -10,4 +10,17 @@ test.each([
   ['23:30', '2026-06-01', '19:00'],
 ])('at %s guests are offered a table on %s at %s, which is still to come', (now, date, arrival) => {
   expect(firstArrival(Date.parse(`2026-05-31T${now}:00+07:00`))).toEqual({ date, arrival });
+});
+
+test.each([
+  ['2026-05-31', '17:00', 90, false],
+  ['2026-05-31', '17:00', 121, true],
+  ['2026-05-31', '20:59', 120, true],
+  ['2026-05-31', '21:00', 120, false],
+  ['2026-05-30', '23:00', 1201, true],
+  ['2026-05-31', '', 120, false],
+])('who comes on %s at %s for %i minutes meets guests of 19.00 to 21.00: %s', (day, time, minutes, meets) => {
+  const guests = { reservation_date: '2026-05-31', arrival_time: '19:00', minutes: 120 };
+  const others = { reservation_date: day, arrival_time: time, minutes };
+  expect([doStaysMeet(others, guests), doStaysMeet(guests, others)]).toEqual([meets, meets]);
 });

@@ -29,6 +29,19 @@ export function isPastArrivalGrace(reservation: ReservationTimes, now = Date.now
   return window !== null && now > window.akhirTenggang;
 }
 
+interface Stay extends Omit<ReservationTimes, 'grace_period_minutes'> {
+  minutes: number;
+}
+
+/** Whether two parties would be there at the same time. Who comes as others leave meets nobody. */
+export function doStaysMeet(one: Stay, other: Stay): boolean {
+  return arrivalOf(one) < endOf(other) && arrivalOf(other) < endOf(one);
+}
+
+const arrivalOf = (stay: Stay) =>
+  reservationArrivalWindow({ ...stay, grace_period_minutes: 0 })?.tiba ?? Number.NaN;
+const endOf = (stay: Stay) => arrivalOf(stay) + stay.minutes * MINUTE_MS;
+
 /** When guests who book now most likely come: in the evening, or soon where that has begun. */
 export function firstArrival(now: number): { date: string; arrival: string } {
   const minute = wibMinuteOfDay(now);

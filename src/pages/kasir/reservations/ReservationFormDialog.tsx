@@ -18,6 +18,7 @@ import { choosableTablesQuery, diningTableQuery } from '@/services/floor/tables.
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { useMealMinutes } from './use-meal-minutes';
+import { useOthersAtTable } from './use-others-at-table';
 
 const NO_TABLE = '';
 
@@ -49,21 +50,32 @@ export function ReservationFormDialog({
   const [form, setForm] = useState(opened);
   const change = (part: Partial<typeof form>) => setForm((before) => ({ ...before, ...part }));
   const tablesOn = useTableOptions(outletId, today, initial?.table_id ?? null);
+  const mealMinutes = initial?.lama_makan_menit || usualMinutes;
+  const { date, arrival } = form;
+  const others = useOthersAtTable(outletId, usualMinutes, {
+    id: initial?.id,
+    date,
+    arrival,
+    minutes: mealMinutes,
+  });
   const saving = useSave(
     async () => {
       if (!form.name.trim()) throw new Error('Nama tamu wajib diisi.');
       if (form.date < today) throw new Error('Tanggal reservasi tidak boleh di masa lalu.');
       if (!form.arrival) throw new Error('Isi jam kedatangan.');
       const input = detailsOf(form);
+      const changes = changedFields(detailsOf(opened), input);
+      const table = tablesOn(date).find(({ value }) => value === input.tableId);
+      const isMoved = 'tableId' in changes || 'reservationDate' in changes || 'arrivalTime' in changes;
+      if (table && (!initial || isMoved)) await others.assertAgreed(table.value, table.number);
       const { createTableReservation, updateTableReservation } =
         await import('@/services/floor/reservations');
       await (initial
-        ? updateTableReservation(initial.id, changedFields(detailsOf(opened), input), userId)
+        ? updateTableReservation(initial.id, changes, userId)
         : createTableReservation({ ...input, outletId, createdBy: userId }));
     },
     { onDone: onSaved },
   );
-  const mealMinutes = initial?.lama_makan_menit || usualMinutes;
   const deposit = initial?.deposit_amount ?? 0;
   return (
     <FormSheet
@@ -122,7 +134,10 @@ export function ReservationFormDialog({
         </div>
         <SelectField
           label="Meja (opsional)"
-          options={tablesOn(form.date)}
+          options={tablesOn(date).map(({ value, name, size }) => ({
+            value,
+            label: name + (others.hintFor(value) || size),
+          }))}
           value={form.tableId}
           onChange={(tableId) => change({ tableId })}
         />
@@ -139,6 +154,7 @@ export function ReservationFormDialog({
           Deposit {formatRupiah(deposit)} sudah tercatat untuk reservasi ini.
         </p>
       )}
+      {others.question}
     </FormSheet>
   );
 }
@@ -198,13 +214,22 @@ function useTableOptions(outletId: string, today: string, ownId: string | null) 
     const listed = date === today ? free : all;
     const isListed = listed.some(({ id }) => id === ownId);
     return [
-      { value: NO_TABLE, label: '— Belum tentukan meja —' },
+      { value: NO_TABLE, number: '', name: '— Belum tentukan meja —', size: '' },
       ...(own && !isListed
-        ? [{ value: own.id, label: `${own.table_number} (${own.capacity} kursi), meja sekarang` }]
+        ? [
+            {
+              value: own.id,
+              number: own.table_number,
+              name: own.table_number,
+              size: ` (${own.capacity} kursi), meja sekarang`,
+            },
+          ]
         : []),
       ...listed.map(({ id, room_name, table_number, capacity }) => ({
         value: id,
-        label: `${room_name} · ${table_number} (${capacity} kursi)`,
+        number: table_number,
+        name: `${room_name} · ${table_number}`,
+        size: ` (${capacity} kursi)`,
       })),
     ];
   };

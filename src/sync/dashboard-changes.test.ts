@@ -4,6 +4,7 @@ import { query, run, runBatch } from '@/db/database';
 import { insertRow } from '@/db/statements';
 import { signInByPin } from '@/services/accounts/sign-in';
 import { createStaff } from '@/services/accounts/staff.service';
+import { leftoverCashKey, readLastClose } from '@/services/cash/leftover-cash';
 import { createLoyaltyMember } from '@/services/customers/loyalty-members';
 import { reportDateRange } from '@/lib/report-period';
 import { refundRows } from '@/reports/refunds';
@@ -53,6 +54,22 @@ test('an order of before there were receipt codes is called off here too', async
   server.business.sync.records.change('orders', orderId, { status: 'void', void_reason: 'Salah' });
   await sync();
   expect(await query('SELECT status, is_dirty FROM orders')).toEqual([{ status: 'void', is_dirty: 0 }]);
+});
+
+test.each([
+  ['says what stayed in it', { kas_ditinggal: 150_000 }, 150_000],
+  ['says nothing of its money', {}, undefined],
+])('a drawer of this tablet is closed on the dashboard, which %s', async (_, changes, expected) => {
+  await run('INSERT INTO app_settings (key, value) VALUES (?, ?)', [
+    leftoverCashKey(OUTLET_ID),
+    JSON.stringify({ jumlah: 500_000, nama: 'Pagi', ditutup: '2026-12-28T10:00:00.000Z' }),
+  ]);
+  await sync();
+  const closed_at = new Date().toISOString();
+  server.business.sync.records.change('shifts', counter.shiftId, { status: 'closed', closed_at, ...changes });
+  await sync();
+  const { wasClosed, left } = await readLastClose(OUTLET_ID);
+  expect([wasClosed, left?.jumlah]).toEqual([true, expected]);
 });
 
 test.each([

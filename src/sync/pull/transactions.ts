@@ -7,6 +7,7 @@ import type { PulledColumns } from '@/sync/ground/pulled-columns';
 import { hasUnsentMembers, isUnitTable, unitHeadOf, unitKey } from '@/sync/ground/whole-units';
 import { progressStatements, resendProgressStatements } from '@/sync/ground/kitchen-progress';
 import { discountsOfKnownLines, reconcilePulledOrderChildren } from './order-children';
+import { drawersClosedElsewhere } from './closed-drawers';
 import {
   buildPulledOrderChildUpsert,
   buildPulledOrderUpsert,
@@ -87,6 +88,7 @@ export async function transactionStatements(
     statements: [
       ...resendStatements(skipped),
       ...arrivedInstalmentsStatements(checked.diterima.get('receivable_payments')),
+      ...drawersClosedElsewhere(checked.diterima.get('shifts')),
       ...shifts,
       // An order with all that belongs to it is one unit, written in one go.
       ...[...groupBy([...removed, ...others, ...unsentProgress], ({ unit }) => unit)].flatMap(

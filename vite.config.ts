@@ -6,6 +6,7 @@ import { limitsContent } from './scripts/content-policy.ts';
 import { completesLicenses, LICENSES_FILE } from './scripts/licenses.ts';
 import { LongestFirst } from './scripts/longest-first.ts';
 import { keepsAppOffline } from './scripts/offline/plugin.ts';
+import { FEW_FILES } from './scripts/screen-files.ts';
 import { FOR_SHORT_LIVES } from './scripts/short-lives.ts';
 
 const path = (relative: string) => fileURLToPath(new URL(relative, import.meta.url));
@@ -16,7 +17,16 @@ export default defineConfig({
   // The engine finds its WebAssembly file beside its own module.
   optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'] },
   worker: { format: 'es' },
-  build: { target: 'es2023', chunkSizeWarningLimit: 700, license: { fileName: LICENSES_FILE } },
+  build: {
+    target: 'es2023',
+    chunkSizeWarningLimit: 700,
+    license: { fileName: LICENSES_FILE },
+    rolldownOptions: {
+      output: { codeSplitting: FEW_FILES },
+      // Code that is only wanted later may stand in a file that is there before.
+      checks: { ineffectiveDynamicImport: false },
+    },
+  },
   // The browser keeps data and offline copy by port: those of the app in use aren't for the development server.
   preview: { port: 5173 },
   server: { port: 5180 },

@@ -58,7 +58,7 @@ export async function serveApp(outDir: string, central?: { url: string }): Promi
     await build({
       logLevel: 'error',
       define,
-      build: { outDir, emptyOutDir: true, rollupOptions: { input } },
+      build: { outDir, emptyOutDir: true, rolldownOptions: { input } },
     });
   } finally {
     process.env.NODE_ENV = environment;

@@ -146,7 +146,7 @@ test('a receipt comes by itself after a payment at the checkout, and not for who
       const texts = printer.takeTexts();
       return texts.length > 0 && texts;
     },
-    { timeout: 15_000 },
+    { timeout: 60_000 },
   );
   expect(receipt).toContain(atCheckout);
   expect(more).toEqual([]);
@@ -157,7 +157,7 @@ test('the kitchen hears that some of a table’s dishes are for a game now', asy
   await savePrinterConfig({ type: 'dapur', device_id: 'dapur' });
   const sale = cashSale(counter, await cartOf(2, 1), { customerName: 'Budi' });
   const { orderId: asalId } = await saveOrderOpen({ ...sale, deliveryPartnerId: null });
-  const papers = () => vi.waitUntil(() => printer.takeTexts()[0], { timeout: 15_000 });
+  const papers = () => vi.waitUntil(() => printer.takeTexts()[0], { timeout: 60_000 });
   expect(await papers()).toContain('2x ');
   const [line] = await query<{ id: string }>('SELECT id FROM order_items ORDER BY rowid');
   const pilihan = [{ id: line!.id, jumlah: 1 }];

@@ -14,6 +14,7 @@ import { approvalBy } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
 import { promotion, voucher } from '#test/promotions';
 import { cartOf, cashSale, openCounter } from '#test/sale';
+import { startWork } from '#test/work-time';
 import { NO_OFFERS } from '@/services/order/price/offers';
 import { loadOffers, useOffers } from './offers.store';
 
@@ -300,9 +301,9 @@ test('200 promotions on a cart of 50 lines take less than a frame', () => {
       });
     }
     useOffers.setState({ promotions, vouchers, items });
-    const start = performance.now();
+    const workedMs = startWork();
     cart().updateQty(cart().items[turn]!.line_id, 2);
-    return performance.now() - start;
+    return workedMs();
   });
   expect(cart().items.every((line) => line.discount)).toBe(true);
   // The quickest: a busy machine must not fail this.

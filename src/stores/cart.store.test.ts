@@ -4,6 +4,7 @@ import { calculateOrderTotals } from '@/lib/money/order-totals';
 import type { MemberBenefits } from '@/services/customers/member-benefits';
 import type { ResumedOrder } from '@/services/order/bill/resume-order';
 import { approvalBy } from '#test/accounts';
+import { startWork } from '#test/work-time';
 import { NO_OFFERS } from '@/services/order/price/offers';
 import { useCartStore, type NewCartLine } from './cart.store';
 import { useOffers } from './offers.store';
@@ -259,10 +260,10 @@ test('with 200 lines a tap still changes cart and totals at once', () => {
     cart().addItem({ ...coffee, menu_item_id: `menu-${index}`, modifiers: options('a', 'b', 'c') });
   }
   const times = Array.from({ length: 50 }, () => {
-    const start = performance.now();
+    const workedMs = startWork();
     cart().addItem({ ...coffee, menu_item_id: 'menu-199', modifiers: options('c', 'b', 'a') });
     calculateOrderTotals(cart().items, tariff);
-    return performance.now() - start;
+    return workedMs();
   });
   expect(cart().items).toHaveLength(200);
   // The quickest: a busy machine must not fail this.

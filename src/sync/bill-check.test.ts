@@ -42,7 +42,7 @@ beforeEach(async () => {
 });
 afterEach(async () => {
   await server.close();
-  await vi.waitUntil(() => !sinkronSedangBerjalan());
+  await expect.poll(sinkronSedangBerjalan).toBe(false);
   leaveSyncIdle();
 });
 
@@ -162,7 +162,7 @@ test('a bill of which another tablet makes one order at the same moment opens he
 test('a bill that another tablet has only looked at is saved here, and the kitchen refuses its dishes', async () => {
   const lookElsewhere = async () => {
     // The bill was taken over as soon as it had come: that run still sends.
-    await vi.waitUntil(() => !sinkronSedangBerjalan());
+    await expect.poll(sinkronSedangBerjalan).toBe(false);
     await syncNow(true);
     server.business.sync.records.change('orders', orderId, { owner_device_id: 'perangkat-2' });
     await syncNow(true);
@@ -224,7 +224,7 @@ async function addDishesWhile(elsewhere: Record<string, unknown>): Promise<void>
   void server.disturb('/api/v1/mobile/sync/pull', { status: 500 });
   await keepCart();
   for (let run = 0; run < 3; run += 1) {
-    await vi.waitUntil(() => !sinkronSedangBerjalan());
+    await expect.poll(sinkronSedangBerjalan).toBe(false);
     await syncNow(true);
   }
 }

@@ -43,7 +43,7 @@ beforeEach(async () => {
 });
 afterEach(async () => {
   await server.close();
-  await vi.waitUntil(() => !sinkronSedangBerjalan());
+  await expect.poll(sinkronSedangBerjalan).toBe(false);
   vi.useRealTimers();
 });
 

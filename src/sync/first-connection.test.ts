@@ -39,7 +39,7 @@ beforeEach(async () => {
 });
 afterEach(async () => {
   await server.close();
-  await vi.waitUntil(() => !sinkronSedangBerjalan());
+  await expect.poll(sinkronSedangBerjalan).toBe(false);
 });
 
 test('all that a café has made before it is connected reaches the server, and stays here meanwhile', async () => {

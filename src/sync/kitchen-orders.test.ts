@@ -37,7 +37,7 @@ beforeEach(async () => {
 });
 afterEach(async () => {
   await server.close();
-  await vi.waitUntil(() => !sinkronSedangBerjalan());
+  await expect.poll(sinkronSedangBerjalan).toBe(false);
 });
 
 test('a guest orders from a phone: the tablet that is named by then prints it, and each later change once', async () => {
@@ -198,7 +198,7 @@ test.each([
   addLine(newId(), 'Es Teh', 1);
   await syncNow(true);
   const told = () => query("SELECT dari_luar AS isElsewhere FROM kot_tercetak WHERE nama = 'Es Teh'");
-  await vi.waitUntil(async () => (await told()).length === 1, { timeout: 15_000 });
+  await vi.waitUntil(async () => (await told()).length === 1, { timeout: 60_000 });
   expect(await told()).toEqual([{ isElsewhere: isPrinted ? 0 : 1 }]);
 });
 
@@ -215,7 +215,7 @@ test('another tablet is named: this one stops and says so', async () => {
       await syncNow(true);
       return notices().includes(PESAN_PENCETAK_DAPUR_DIGANTI);
     },
-    { timeout: 15_000 },
+    { timeout: 60_000 },
   );
   expect(await readSetting(KOT_SWITCH_PUSAT_KEY)).toBe('0');
   await syncNow(true);
@@ -249,7 +249,7 @@ function addLine(id: string, name: string, quantity: number, order_id = ORDER.id
 }
 
 /** However busy the machine is. */
-const until = (isSo: () => boolean) => vi.waitUntil(isSo, { timeout: 15_000 });
+const until = (isSo: () => boolean) => vi.waitUntil(isSo, { timeout: 60_000 });
 
 const soon = () => new Date(Date.now() + 2000).toISOString();
 

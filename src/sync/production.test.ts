@@ -35,7 +35,7 @@ beforeEach(async () => {
   await syncNow(true);
 });
 afterEach(async () => {
-  await vi.waitUntil(() => !sinkronSedangBerjalan());
+  await expect.poll(sinkronSedangBerjalan).toBe(false);
   await server.close();
   leaveSyncIdle();
 });

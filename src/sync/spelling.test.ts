@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
 import { query, run } from '@/db/database';
 import { calculateOrderTotals } from '@/lib/money/order-totals';
 import { todayWib } from '@/lib/time';
@@ -15,7 +15,7 @@ import { sinkronSedangBerjalan, syncNow } from './sync.service';
 let server: CentralServer;
 afterEach(async () => {
   await server.close();
-  await vi.waitUntil(() => !sinkronSedangBerjalan());
+  await expect.poll(sinkronSedangBerjalan).toBe(false);
 });
 
 test.each<Partial<Habits>>([

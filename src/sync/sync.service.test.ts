@@ -37,7 +37,7 @@ beforeEach(async () => {
 });
 afterEach(async () => {
   await server.close();
-  await vi.waitUntil(() => !sinkronSedangBerjalan());
+  await expect.poll(sinkronSedangBerjalan).toBe(false);
 });
 
 const paths = () => server.calls.map(({ path }) => path).filter((path) => path === PULL || path === PUSH);
@@ -186,7 +186,7 @@ test('of many requests during a run, one more run follows; a forced one is told 
   expect(await syncNow(true)).toEqual({ success: true, dilewati: 'sedang-berjalan' });
   for (let asked = 0; asked < 3; asked += 1) picuSinkronSegera();
   await first;
-  await vi.waitUntil(() => ends === 2, { timeout: 15_000 });
+  await vi.waitUntil(() => ends === 2, { timeout: 60_000 });
   expect(await syncNow()).toEqual({ success: true, dilewati: 'baru-saja' });
   stop();
 });

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { OUTLET_ID } from '#test/accounts';
 import { openConnectedTablet } from '#test/central-server/connected';
 import { stepsOf } from '#test/database';
@@ -44,7 +44,7 @@ test('after years, neither a payment nor an answer of the server has all orders,
   expect(steps.size).toBeGreaterThan(100);
   expect([...steps].filter(([, taken]) => taken >= ROWS)).toEqual([]);
   await server.close();
-  await vi.waitUntil(() => !sinkronSedangBerjalan());
+  await expect.poll(sinkronSedangBerjalan).toBe(false);
 });
 
 async function fillYears(): Promise<void> {

@@ -1,6 +1,7 @@
 import { deflateRawSync } from 'node:zlib';
 import { CFB, utils, write, type WorkBook, type WorkSheet } from '@e965/xlsx';
 import { describe, expect, test } from 'vitest';
+import { startWork } from '#test/work-time';
 import { GalatFormatImpor } from './format-error';
 import { readGuardedImportFile } from './read-file';
 import { MATERIAL_IMPORT_SPEC, MENU_IMPORT_SPEC } from './specs';
@@ -102,9 +103,9 @@ describe('workbooks', () => {
     for (const cells of sheet['!data']!.slice(1)) cells[16_383] = { t: 'n', v: 1 };
     sheet['!ref'] = 'A1:XFD1001';
     const file = workbook({ Menu: sheet });
-    const start = performance.now();
+    const workedMs = startWork();
     expect(await read(file)).toHaveLength(1000);
-    expect(performance.now() - start).toBeLessThan(2000);
+    expect(workedMs()).toBeLessThan(2000);
   });
 
   test('the templates are read back, and each only by its own import', async () => {

@@ -17,7 +17,7 @@ let server: CentralServer;
 
 afterEach(async () => {
   await server.close();
-  await vi.waitUntil(() => !sinkronSedangBerjalan());
+  await expect.poll(sinkronSedangBerjalan).toBe(false);
 });
 
 test('a long answer leaves the same rows as a short one', async () => {

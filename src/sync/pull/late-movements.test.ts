@@ -29,7 +29,7 @@ beforeEach(async () => {
 afterEach(async () => {
   recallClockLead(null);
   await server.close();
-  await vi.waitUntil(() => !sinkronSedangBerjalan());
+  await expect.poll(sinkronSedangBerjalan).toBe(false);
 });
 
 const MINUTE_MS = 60_000;

@@ -1,4 +1,4 @@
-import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { dalamTransaksiTanpaKunciAsing, query, run } from '@/db/database';
 import { tablesWith } from '@/db/tables';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
@@ -126,7 +126,7 @@ describe('a bill', () => {
   });
   afterEach(async () => {
     await server.close();
-    await vi.waitUntil(() => !sinkronSedangBerjalan());
+    await expect.poll(sinkronSedangBerjalan).toBe(false);
   });
   const unsent = () => query('SELECT id FROM orders WHERE is_dirty = 1');
 

@@ -22,7 +22,7 @@ beforeEach(async () => {
 });
 afterEach(async () => {
   await server.close();
-  await vi.waitUntil(() => !sinkronSedangBerjalan());
+  await expect.poll(sinkronSedangBerjalan).toBe(false);
 });
 
 const unsent = () => query('SELECT id FROM orders WHERE is_dirty = 1');

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { query, run, runBatch } from '@/db/database';
 import { insertRow } from '@/db/statements';
 import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
@@ -39,7 +39,7 @@ beforeEach(async () => {
 });
 afterEach(async () => {
   await server.close();
-  await vi.waitUntil(() => !sinkronSedangBerjalan());
+  await expect.poll(sinkronSedangBerjalan).toBe(false);
   leaveSyncIdle();
 });
 
@@ -125,7 +125,7 @@ const PAID: Readonly<Record<string, (toPay: number) => PaymentInput>> = {
 
 async function duesAfterwards() {
   for (let round = 0; round < 3; round += 1) {
-    await vi.waitUntil(() => !sinkronSedangBerjalan());
+    await expect.poll(sinkronSedangBerjalan).toBe(false);
     await syncNow(true);
   }
   return query(

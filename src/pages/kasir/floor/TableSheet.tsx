@@ -155,7 +155,7 @@ function OpenOrder({
 }: TableSheetProps & { bill: OpenBillCard; sign: ReactNode }) {
   const mayCancel = useHasCancelRight();
   const maySettle = useHasPermission('can_settle_payment');
-  const { isBusy } = actions;
+  const { isBusy, opensFor } = actions;
   const { open_order: order, tagihan: bills } = table;
   const isReady = order?.status === 'ready' && bill.orderIds.includes(order.id);
   return (
@@ -176,6 +176,7 @@ function OpenOrder({
             <Button
               size="sedang"
               disabled={isBusy}
+              busy={opensFor === 'split' && 'Bagi rata'}
               icon={<Split aria-hidden />}
               onClick={() => actions.continueOrder(bill, 'split')}
             >
@@ -184,6 +185,7 @@ function OpenOrder({
             <Button
               size="sedang"
               disabled={isBusy}
+              busy={opensFor === 'sebagian' && 'Bayar per menu'}
               icon={<ReceiptText aria-hidden />}
               onClick={() => actions.continueOrder(bill, 'sebagian')}
             >
@@ -239,13 +241,15 @@ function OrderSteps({
   namesAmount: boolean;
   actions: Actions;
 }) {
+  const { isBusy, opensFor } = actions;
   const maySettle = useHasPermission('can_settle_payment');
   return (
     <div className="flex gap-3">
       <Button
         kind={maySettle ? 'garis' : 'aksi'}
         className={maySettle ? 'px-3!' : 'min-w-0 flex-1'}
-        disabled={actions.isBusy}
+        disabled={isBusy}
+        busy={opensFor === 'tambah' && 'Membuka…'}
         onClick={() => actions.continueOrder(bill)}
       >
         Lanjutkan Pesanan
@@ -254,7 +258,8 @@ function OrderSteps({
         <Button
           kind="aksi"
           className="min-w-0 flex-1"
-          disabled={actions.isBusy}
+          disabled={isBusy}
+          busy={opensFor === 'bayar' && 'Membuka…'}
           onClick={() => actions.continueOrder(bill, 'bayar')}
         >
           {namesAmount ? <WithAmount label="Bayar" amount={bill.total} /> : 'Bayar'}

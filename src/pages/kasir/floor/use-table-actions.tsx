@@ -20,9 +20,14 @@ export function useTableActions(mealTimes: MealTimes, closeSheet: () => void) {
   const navigate = useNavigate();
   const { ask, question, emptyCart, openBill } = useBillIntoCart();
   const seating = useSeatGuests(ask);
-  const { run, busy: isBusy } = useTask((task: () => Promise<unknown>) => task(), {
+  const {
+    run: runTask,
+    busy: isBusy,
+    running,
+  } = useTask(({ task }: { task: () => Promise<unknown>; opensFor?: OpenBillPurpose }) => task(), {
     onFailed: (text) => showToast(text, { failed: true }),
   });
+  const run = (task: () => Promise<unknown>) => runTask({ task });
 
   /** A saved bill leaves the cart, after a question where something of it isn't saved. A new sale stays in it. */
   const freeCart = async (): Promise<boolean> => {
@@ -75,6 +80,8 @@ export function useTableActions(mealTimes: MealTimes, closeSheet: () => void) {
 
   return {
     isBusy,
+    /** What a bill is being opened for, which may take as long as the server. */
+    opensFor: running?.opensFor ?? null,
     question: (
       <>
         {seating.dialog}
@@ -84,7 +91,10 @@ export function useTableActions(mealTimes: MealTimes, closeSheet: () => void) {
     run,
     startOrder,
     continueOrder: (bill: OpenBillCard, purpose: OpenBillPurpose = 'tambah') =>
-      run(() => openBill(bill.orderIds[0]!, { to: screenFor(purpose), onReady: closeSheet })),
+      runTask({
+        task: () => openBill(bill.orderIds[0]!, { to: screenFor(purpose), onReady: closeSheet }),
+        opensFor: purpose,
+      }),
     seatReservation: (table: FloorTable, reservation: Reservation) =>
       run(async () => {
         if (!(await freeCart())) return;

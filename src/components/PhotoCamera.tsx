@@ -1,6 +1,7 @@
 import { Camera } from 'lucide-react';
 import { useEffect, useEffectEvent, useRef, useState, type RefObject } from 'react';
 import { showPhotoCamera } from '@/services/device/photo-camera';
+import { Amount } from './ui/Amount';
 import { BottomSheet } from './ui/BottomSheet';
 import { Button } from './ui/Button';
 
@@ -8,7 +9,14 @@ import { Button } from './ui/Button';
 export type Outcome = ImageBitmap | null | 'refused';
 
 /** What the camera at the back sees, until a photo is taken of it. */
-export function PhotoCamera({ onEnd }: { onEnd: (outcome: Outcome) => void }) {
+export function PhotoCamera({
+  amount,
+  onEnd,
+}: {
+  /** What the paper or the other screen has to say. */
+  amount?: number;
+  onEnd: (outcome: Outcome) => void;
+}) {
   const video = useRef<HTMLVideoElement>(null);
   const [isReady, setReady] = useState(false);
   const close = () => onEnd(null);
@@ -16,7 +24,11 @@ export function PhotoCamera({ onEnd }: { onEnd: (outcome: Outcome) => void }) {
   return (
     <BottomSheet
       isForm
-      title="Foto bukti"
+      title={
+        <span className="flex items-baseline justify-between gap-3">
+          Foto bukti {amount !== undefined && <Amount value={amount} size="uang" />}
+        </span>
+      }
       onClose={close}
       footer={
         <div className="flex gap-3 *:min-h-18 pendek:*:min-h-14">

@@ -6,7 +6,7 @@ import { PhotoCamera, type Outcome } from './PhotoCamera';
  * Takes a photo of a paper or of another screen; null when none was taken. The camera goes into the sheet that asks, or
  * beside the screen's parts.
  */
-export function usePhotoCamera(): {
+export function usePhotoCamera(amount?: number): {
   takePhoto: () => Promise<ImageBitmap | File | null>;
   camera: ReactNode;
 } {
@@ -30,6 +30,6 @@ export function usePhotoCamera(): {
       }
       return takePhotoOutside();
     },
-    camera: end && <PhotoCamera onEnd={end.with} />,
+    camera: end && <PhotoCamera amount={amount} onEnd={end.with} />,
   };
 }

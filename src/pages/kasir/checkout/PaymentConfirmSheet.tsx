@@ -61,7 +61,7 @@ export function PaymentConfirmSheet({
   const [proof, setProof] = useKeptStep<Blob | null>('proof', null);
   // The guest may have paid it already when a sync brings another price or tax.
   const [asked] = useKeptStep('asked', needsProof ? amount : 0);
-  const { takePhoto, camera } = usePhotoCamera();
+  const { takePhoto, camera } = usePhotoCamera(amount);
   const { act, busy: isProcessing } = useAct();
   const attachPhoto = () =>
     act(async () => {

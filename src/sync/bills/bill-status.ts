@@ -7,6 +7,15 @@ import { isMoved, isTwinBill, wasSeen } from './line-reasons';
 import { progressColumns } from './portions';
 import type { ToldBill } from './told-bills';
 
+const SUMS = [
+  'subtotal',
+  'discount_amount',
+  'service_charge_amount',
+  'tax_amount',
+  'rounding_amount',
+  'total',
+] as const;
+
 /** Who has called a bill off, and how much was on it then. */
 const CANCELLATION = [
   'status',
@@ -15,12 +24,7 @@ const CANCELLATION = [
   'voided_at',
   'batal_disetujui_oleh',
   'batal_disetujui_pada',
-  'subtotal',
-  'discount_amount',
-  'service_charge_amount',
-  'tax_amount',
-  'rounding_amount',
-  'total',
+  ...SUMS,
 ] as const;
 
 /** How a bill has ended, and the copies of the tablets that ended it: they show what people saw on it then. */
@@ -106,7 +110,11 @@ function ended(
   const mark = { cancel_reason: order.void_reason };
   return {
     ...bill,
-    order: { ...bill.order, ...endOf(order) },
+    order: {
+      ...bill.order,
+      ...endOf(order),
+      ...(isMoved(order) && lines.every(isCalledOff) && NOTHING_LEFT),
+    },
     lines: lines.map((line) =>
       isMarked && !isCalledOff(line) && !wasSeen(line) && !isLate(line) ? { ...line, ...mark } : line,
     ),
@@ -132,6 +140,9 @@ export const opened = (order: PulledRow): PulledRow => ({
   voided_by: null,
   voided_at: null,
 });
+
+/** The server may have reckoned what was left there for a while. */
+const NOTHING_LEFT = Object.fromEntries(SUMS.map((column) => [column, 0]));
 
 const endOf = (order: PulledRow) => Object.fromEntries(CANCELLATION.map((column) => [column, order[column]]));
 

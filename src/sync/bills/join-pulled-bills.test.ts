@@ -191,25 +191,35 @@ test('what is left of a dish that was being divided here goes along with its bil
   expect(await listKeptNotices()).toEqual([]);
 });
 
-test('a dish that others divide while its bill joins another here loses no portion', async () => {
-  const rice = { ...dish(RICE), quantity: 2, subtotal: 40_000 };
-  const apart = { ...dish(portionId(rice, [], 'baru')), order_id: 'baru' };
-  const next = { ...bill, id: 'baru', local_order_number: 'K2-1' };
-  await joinHere();
-  await execute("UPDATE order_items SET quantity = 2 WHERE name = 'Nasi'");
-  await runBatch([insertQuietly('orders', next), insertQuietly('order_items', apart)]);
-  await join({
-    orders: [bill, next],
-    order_items: [
-      { ...rice, cancelled: 1, cancel_reason: 'Dipisah ke nota K2-1' },
-      dish(portionId(rice, [], 'sisa')),
-      apart,
-    ],
-  });
-  const due = `SELECT SUM(quantity) AS portions FROM order_items JOIN orders ON orders.id = order_id
+test.each([
+  ['has yet to hear of that', {}],
+  ['has reckoned what was left of it', { status: 'cancelled', void_reason: MERGED, total: 20_000 }],
+])(
+  'a dish that others divide while its bill joins another here is due once, where the server %s',
+  async (_, there) => {
+    const rice = { ...dish(RICE), quantity: 2, subtotal: 40_000 };
+    const apart = { ...dish(portionId(rice, [], 'baru')), order_id: 'baru' };
+    const next = { ...bill, id: 'baru', local_order_number: 'K2-1' };
+    await joinHere();
+    await execute("UPDATE order_items SET quantity = 2 WHERE name = 'Nasi'");
+    await runBatch([insertQuietly('orders', next), insertQuietly('order_items', apart)]);
+    await join({
+      orders: [{ ...bill, total: 20_000, ...there }, next],
+      order_items: [
+        { ...rice, cancelled: 1, cancel_reason: 'Dipisah ke nota K2-1' },
+        dish(portionId(rice, [], 'sisa')),
+        apart,
+      ],
+    });
+    const due = `SELECT SUM(quantity) AS portions FROM order_items JOIN orders ON orders.id = order_id
     WHERE orders.status = 'open' AND cancelled = 0 AND order_items.id <> '${TEA}'`;
-  expect(await query(due)).toEqual([{ portions: 2 }]);
-});
+    expect(await query(due)).toEqual([{ portions: 2 }]);
+    // What has only moved isn't lost.
+    expect(await query("SELECT status, total FROM orders WHERE id = 'nota'")).toEqual([
+      { status: 'cancelled', total: 0 },
+    ]);
+  },
+);
 
 /** The bill was called off here, and guests ordered tea for it at that moment. */
 async function callOffHere(): Promise<void> {

@@ -7,9 +7,11 @@ import { textOf } from '@/lib/parse-object';
 import type { CorrectedNotices, KeptNotice } from '@/services/kitchen/kept-notices';
 import { isCalledOff } from './bill-copy';
 import { billNotices } from './bill-notices';
+import { wasEndedHere } from './bill-status';
 import { endingOf, readReceivers } from './endings';
 import { countPortions, stateOf, type Portion } from './portions';
 import { readPortions } from './read-portions';
+import { readToldBills } from './told-bills';
 
 /** It says of what it is, so that it can be put right. */
 interface DueNotice extends KeptNotice {
@@ -44,7 +46,11 @@ export function stillDueNotices(told: readonly KeptNotice[]): Promise<CorrectedN
 
 /** None, if nothing is left to pay. */
 async function dueNotice(bill: unknown, late: readonly LateDish[]): Promise<DueNotice[]> {
-  const due = (await stillDue(late)).filter(({ order }) => order.id === bill);
+  // Where two tablets had ended it, the one whose word holds goes on telling.
+  const isOurs = (await endedHere([bill])).has(bill);
+  const due = (await stillDue(late)).filter(
+    ({ order, isUnpaid }) => order.id === bill && (!isUnpaid || isOurs),
+  );
   const ending = due.some(({ isUnpaid }) => isUnpaid) ? await readEnding(textOf(bill)) : undefined;
   const troubles = due.map((dish) => ({
     kind: 'late' as const,
@@ -85,6 +91,12 @@ async function stillDue(dishes: readonly LateDish[]): Promise<LateDish[]> {
       return due > 0 ? { ...dish, line: { ...dish.line, quantity: due / 1000 } } : [];
     });
   });
+}
+
+/** Of these bills, which are over, those that this tablet has called off or joined to others. */
+export async function endedHere(ids: readonly unknown[]): Promise<Set<unknown>> {
+  const told = await readToldBills(ids.map(textOf), query);
+  return new Set(ids.filter((id) => wasEndedHere({ status: 'cancelled' }, told.get(textOf(id)))));
 }
 
 async function readEnding(orderId: string): Promise<string | undefined> {

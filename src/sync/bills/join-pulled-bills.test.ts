@@ -10,7 +10,9 @@ import { listKeptNotices } from '@/services/kitchen/kept-notices';
 import type { PulledRow, PulledTables } from '@/sync/ground/statement';
 import { landBeforeNextChange, openTestDatabase } from '#test/database';
 import { MAYBE_SAME_MONEY } from '@/sync/ground/pending-money';
+import { correctNotices } from './correct-notices';
 import { joinPulledBills } from './join-pulled-bills';
+import { followPassedDishes, noteUnpaidDishes } from './passed-dishes';
 import { findPulledBills, noteLeftOutDishes } from './pulled-bills';
 
 const [RICE, TEA] = [newId(), newId()];
@@ -249,6 +251,23 @@ test('what came too late for a bill that was called off here stays due on the on
   expect(await query("SELECT cancelled FROM order_items WHERE order_id = 'lain'")).toEqual([
     { cancelled: 0 },
   ]);
+});
+
+test('of two tablets that have joined a bill to another, only the one whose word holds tells of what came too late', async () => {
+  const soup = dish(newId());
+  const [gone] = riceOnNextBill();
+  const pulled = { orders: [bill], order_items: [gone!, soup] };
+  await joinHere();
+  await execute(`INSERT INTO nota_pusat (order_id, isi, ubahan)
+    VALUES ('nota', '{"status":"cancelled"}', '{"status":{"sebelum":["open"],"pada":"${EARLY}"}}')`);
+  await noteUnpaidDishes(pulled);
+  await join(pulled);
+  await followPassedDishes({});
+  expect(await listKeptNotices()).toHaveLength(1);
+  const void_reason = 'Digabung ke nota K2-9';
+  await join({ ...pulled, orders: [{ ...bill, status: 'cancelled', void_reason }] });
+  await correctNotices();
+  expect(await listKeptNotices()).toEqual([]);
 });
 
 test('of portions that others have moved on and been paid for, only as many are called off as were here', async () => {

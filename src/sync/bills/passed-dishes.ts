@@ -9,10 +9,8 @@ import { noticeStatement } from '@/services/kitchen/kept-notices';
 import { useKitchenPrintStore } from '@/stores/kitchen-print.store';
 import type { PulledRow, PulledTables } from '@/sync/ground/statement';
 import { isCalledOff, isSettled } from './bill-copy';
-import { dueNotices } from './due-dishes';
-import { wasEndedHere } from './bill-status';
+import { dueNotices, endedHere } from './due-dishes';
 import { isMoved, wasSeen } from './line-reasons';
-import { readToldBills } from './told-bills';
 
 const KEY = 'menu_terlewat';
 const NAMED = ['id', 'name', 'quantity', 'customer_name', 'local_order_number'] as const;
@@ -91,9 +89,7 @@ export async function noteUnpaidDishes({ orders = [], order_items = [] }: Pulled
 }
 
 async function findEndedHere(orders: readonly PulledRow[]): Promise<Set<unknown>> {
-  const ended = await existingAmong('orders', orders, ({ id }) => id, "status = 'cancelled'");
-  const told = await readToldBills([...ended].map(textOf), query);
-  return new Set([...ended].filter((id) => wasEndedHere({ status: 'cancelled' }, told.get(textOf(id)))));
+  return endedHere([...(await existingAmong('orders', orders, ({ id }) => id, "status = 'cancelled'"))]);
 }
 
 const readWaiting = async () => JSON.parse((await readSetting(KEY, query)) ?? '[]') as PassedDish[];

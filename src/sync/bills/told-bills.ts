@@ -81,6 +81,12 @@ export function withDoubts(
   return { isi, ubahan: Object.fromEntries(changes) };
 }
 
+/** Whoever has ended the bill tells of what is ordered for it since, and two would tell of the same dish. */
+export function withoutEnding({ isi, ubahan }: ToldBill): ToldBill {
+  const { status: _, ...others } = ubahan;
+  return { isi, ubahan: others };
+}
+
 /** What has left here, and may have arrived. */
 export function withUnanswered(told: ToldBill, sent: BillFacts, now: string): ToldBill {
   const ubahan: Record<string, OwnChange<Fact>> = { ...told.ubahan };

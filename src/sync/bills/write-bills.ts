@@ -19,6 +19,7 @@ import {
   forgetBillStatement,
   rememberBillStatement,
   withDoubts,
+  withoutEnding,
   type ToldBill,
 } from './told-bills';
 import type { BillsHere, BillChange } from './bill-change';
@@ -122,8 +123,14 @@ function toldStatement(
       ? afterLostAnswer(known, here!, there!, theirsAt!)
       : { isi: there!, ubahan: known.ubahan };
   const copies = { here: here!, there: there!, now: billFactsOf(now) };
-  return rememberBillStatement(id, withDoubts(told, known.isi, copies, mineAt! > theirsAt!));
+  const next = withDoubts(told, known.isi, copies, mineAt! > theirsAt!);
+  return rememberBillStatement(id, isEndedAnew(before.order, now.order) ? withoutEnding(next) : next);
 }
+
+/** Two tablets have ended the bill, and it is the other one's word that holds. */
+const isEndedAnew = (before: PulledRow, now: PulledRow) =>
+  [before, now].every(({ status }) => status === 'cancelled') &&
+  ['void_reason', 'voided_at'].some((column) => textOf(before[column]) !== textOf(now[column]));
 
 /**
  * What people owe now, told later than whatever the server has, but no later than somebody has changed it. A paid bill may

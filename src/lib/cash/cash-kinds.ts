@@ -25,8 +25,6 @@ export const CASH_MOVEMENT_KINDS = {
   ],
 } as const satisfies Record<CashDirection, readonly CashKind[]>;
 
-export type CashMovementKind = (typeof CASH_MOVEMENT_KINDS)[CashDirection][number]['key'];
-
 /** Goods and services for the business, which are an expense as well. */
 export const DRAWER_PURCHASE_KIND = {
   key: 'belanja',

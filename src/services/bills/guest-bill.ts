@@ -49,12 +49,6 @@ export const guestCodeQuery = (orderId: string) =>
     queryFn: async () => (await infoTagihanNota(orderId))?.kode ?? null,
   });
 
-export const guestBillIdQuery = (orderId: string) =>
-  queryOptions({
-    queryKey: ['tagihan-nota', orderId],
-    queryFn: () => readGuestBillId(orderId),
-  });
-
 export const billNameQuery = (orderId: string) =>
   queryOptions({
     queryKey: ['nama-tagihan', orderId],

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { CircleCheck, X } from 'lucide-react';
-import { useLayoutEffect } from 'react';
+import { useDeferredValue, useLayoutEffect } from 'react';
 import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
 import { IconButton } from '@/components/ui/IconButton';
@@ -42,7 +42,9 @@ export function PaidPanel({
   isAlone: boolean;
   onClose: () => void;
 }) {
-  const { data: info, isPending } = useQuery(receiptShareInfoQuery(orderId));
+  // The change comes first: nothing else is read before it is on the screen.
+  const isShown = useDeferredValue(true, false);
+  const { data: info, isPending } = useQuery({ ...receiptShareInfoQuery(orderId), enabled: isShown });
   const { data: settings } = useQuery(receiptSettingsQuery);
   const guestPayments = useBayarTamuStore(({ daftar }) => daftar);
   const { data: surplus = 0 } = useQuery({
@@ -96,15 +98,13 @@ export function PaidPanel({
               </p>
             )}
           </div>
-          <EarnedCoupons orderId={orderId} />
+          {isShown && <EarnedCoupons orderId={orderId} />}
         </div>
       </div>
       {/* It comes a moment later: the receipt's code stays where the guest is scanning it. */}
       <div className="col-span-full row-start-3">
         {isAlone && <ToastPlace />}
-        <div className="px-4 pb-2 empty:hidden">
-          <BillsLeftUnpaid orderId={orderId} />
-        </div>
+        <div className="px-4 pb-2 empty:hidden">{isShown && <BillsLeftUnpaid orderId={orderId} />}</div>
       </div>
       <footer className="border-t border-garis px-4 py-3 tegak:max-lebar:border-0 tegak:max-lebar:pendek:col-start-2 tegak:max-lebar:pendek:row-start-1 tegak:max-lebar:pendek:border-0 tegak:max-lebar:pendek:py-1">
         <div className="mx-auto grid max-w-110">

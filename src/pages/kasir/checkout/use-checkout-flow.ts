@@ -31,7 +31,7 @@ import { useTill } from './use-till';
 import { adviceOn, createWayToMoney } from './way-to-money';
 
 /** What the cashier has opened. The system's own questions lie above it and leave it as it is. */
-export type CheckoutStep =
+type CheckoutStep =
   | { is: 'pilihan'; anchor: HTMLElement }
   | { is: 'bagi' }
   /** In equal parts for so many people, or in parts as they come; perhaps with what guests have paid by phone. */

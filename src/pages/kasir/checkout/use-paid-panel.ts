@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useState } from 'react';
 import { useLocation, useNavigate, useSearchParams } from 'react-router';
+import { afterNextFrame } from '@/components/ui/next-frame';
 import { noteNextScreen } from '@/components/ui/stray-clicks';
 import { pathOf } from '@/lib/shell/screens';
 import { useCartStore } from '@/stores/cart.store';
@@ -36,8 +37,11 @@ export function usePaidPanel(saveBill: () => void): {
   const isNextBegun = useCartStore((cart) => paid !== null && cart.items.length > 0);
   useEffect(() => {
     if (!orderId && !isParking) return;
-    setParams({}, { replace: true });
-    if (isParking) saveBill();
+    const clearAddress = () => setParams({}, { replace: true });
+    // Somebody waits for the change.
+    if (orderId) return afterNextFrame(clearAddress);
+    clearAddress();
+    saveBill();
     // Once for what the address says, whatever is drawn meanwhile.
     // eslint-disable-next-line react/exhaustive-deps
   }, [orderId, isParking]);

@@ -24,7 +24,7 @@ import { refusedAfterPayment } from './refused-after-payment';
 export type BillOnScreen = Omit<ShownBill, 'cart'>;
 
 /** How the bill is about to be charged. */
-export interface Charging {
+interface Charging {
   by: Charge;
   namedId: string | null;
   bill: BillOnScreen;
@@ -72,8 +72,6 @@ export interface Charged {
   isFromPhone: boolean;
   agreed: Agreed;
 }
-
-export type WayToMoney = ReturnType<typeof createWayToMoney>;
 
 /**
  * The way to the money, the same whatever a bill is paid by: what others have done to it, what has come from phones, and

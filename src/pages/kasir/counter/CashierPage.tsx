@@ -88,8 +88,8 @@ export function CashierPage() {
     if (isAdding) noteNextScreen();
   }, [isAdding]);
   const { paid, closePaid } = usePaidPanel(saveBill);
-  // After a payment the change comes first, and then the menu.
-  const hasMenu = useDeferredValue(true, paid === null);
+  // After a payment the change comes first, and then all that stands beside it.
+  const isWhole = useDeferredValue(true, paid === null);
   const [scans, setScans] = useState<readonly ScanRequest[]>([]);
   const onScanned = useCallback((found: boolean) => {
     setScans(([, ...later]) => later);
@@ -165,16 +165,14 @@ export function CashierPage() {
   );
   const menu = (
     <div className="flex min-h-0 flex-1 flex-col" inert={isStoring}>
-      {hasMenu && (
-        <MenuGrid
-          priceLevelId={priceLevelId}
-          promotions={promotions}
-          columns={layout === 'pisah-pendek' ? compactGridColumns(width) : undefined}
-          above={aboveMenu}
-          scan={scans[0]}
-          onScanned={onScanned}
-        />
-      )}
+      <MenuGrid
+        priceLevelId={priceLevelId}
+        promotions={promotions}
+        columns={layout === 'pisah-pendek' ? compactGridColumns(width) : undefined}
+        above={aboveMenu}
+        scan={scans[0]}
+        onScanned={onScanned}
+      />
       {isTabs ? promoStrip : <ToastPlace>{promoStrip}</ToastPlace>}
     </div>
   );
@@ -240,7 +238,7 @@ export function CashierPage() {
         onKeyDownCapture={holdWhileStoring}
         className={`group/kasir flex h-full ${isTabs ? 'flex-col' : ''}`}
       >
-        {!isPaidAlone && (
+        {!isPaidAlone && isWhole && (
           <div
             className={`flex min-h-0 min-w-0 flex-col ${showsMenu ? 'flex-1' : 'shrink-0'}`}
             onPointerDownCapture={isTabs ? undefined : () => setTab('menu')}
@@ -270,7 +268,7 @@ export function CashierPage() {
         <Activity mode={showsCart || isPaidAlone ? 'visible' : 'hidden'}>
           <div
             style={isTabs || isPaidAlone ? undefined : { width: cartColumnWidth(layout, width) }}
-            className={isTabs || isPaidAlone ? 'min-h-0 min-w-0 flex-1' : 'shrink-0'}
+            className={isTabs || isPaidAlone ? 'min-h-0 min-w-0 flex-1' : 'ml-auto shrink-0'}
             onPointerDownCapture={isTabs || paid ? undefined : () => setTab('cart')}
           >
             {paidPanel ?? cart}
@@ -280,7 +278,7 @@ export function CashierPage() {
       {dialog}
       {question}
       <TableChoice onPay={checkout} />
-      {!isPaidAlone && <OrderSettling />}
+      {!isPaidAlone && isWhole && <OrderSettling />}
     </>
   );
 }

@@ -1,4 +1,4 @@
-import { doPeopleWait, onPeopleWait } from '@/lib/server-wait';
+import { onPeopleWait, type RunningTask } from '@/lib/server-wait';
 import { showToast, withdrawToast } from './ui/Toast';
 
 const TEXT = 'Menunggu jawaban server. Tamu lain bisa dilayani dulu.';
@@ -7,7 +7,7 @@ const UNTOLD_MS = 800;
 const LONGEST_MS = 60_000;
 
 /** Says for how long a task only waits for the server. */
-export function tellLongWaits(task: Promise<unknown>): void {
+export function tellLongWaits({ isWaiting }: RunningTask, work: Promise<unknown>): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const end = () => {
     clearTimeout(timer);
@@ -15,12 +15,12 @@ export function tellLongWaits(task: Promise<unknown>): void {
   };
   const follow = () => {
     end();
-    if (doPeopleWait()) timer = setTimeout(() => showToast(TEXT, { ms: LONGEST_MS, stays: true }), UNTOLD_MS);
+    if (isWaiting()) timer = setTimeout(() => showToast(TEXT, { ms: LONGEST_MS, stays: true }), UNTOLD_MS);
   };
   const unfollow = onPeopleWait(follow);
   const stop = () => {
     unfollow();
     end();
   };
-  task.then(stop, stop);
+  work.then(stop, stop);
 }

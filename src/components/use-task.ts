@@ -2,7 +2,7 @@ import { useMutation } from '@tanstack/react-query';
 import { useCallback, useEffect, useRef } from 'react';
 import { messageOf } from '@/lib/message-of';
 import { NobodyAgreed } from '@/lib/people/approval';
-import { doPeopleWait, giveUpWaiting } from '@/lib/server-wait';
+import { asTask, type RunningTask } from '@/lib/server-wait';
 import { tellLongWaits } from './long-waits';
 
 /**
@@ -27,13 +27,16 @@ export function useTask<Input = void, Result = unknown>(
 ) {
   // The state changes only with the next render; a second tap may come before it.
   const running = useRef(0);
+  const begun = useRef<RunningTask>(null);
   const textOf = (error: unknown) => messageOf(error) || fallback;
   const { mutate, reset, isPending, isSuccess, data, error, variables } = useMutation({
-    mutationFn: (input: Input) => {
-      const work = task(input);
-      tellLongWaits(work);
-      return work;
-    },
+    mutationFn: (input: Input) =>
+      asTask((started) => {
+        begun.current = started;
+        const work = task(input);
+        tellLongWaits(started, work);
+        return work;
+      }),
     onSuccess: (result, input) => onDone?.(result, input),
     onError: (failure, input) => {
       if (!(failure instanceof NobodyAgreed)) onFailed?.(textOf(failure), input);
@@ -45,24 +48,22 @@ export function useTask<Input = void, Result = unknown>(
   const run = useCallback(
     (input: Input) => {
       if (running.current > 0) {
-        if (!givesWay || !doPeopleWait()) return;
-        giveUpWaiting();
+        if (!givesWay || !begun.current?.isWaiting()) return;
+        begun.current.giveUp();
       }
       running.current += 1;
       mutate(input);
     },
     [mutate, givesWay],
   );
-  useEffect(
-    () => () => {
-      if (running.current > 0) giveUpWaiting();
-    },
-    [],
-  );
+  const giveUp = useCallback(() => begun.current?.giveUp(), []);
+  useEffect(() => giveUp, [giveUp]);
   return {
     /** The same function at every drawing. */
     run,
     busy: isPending,
+    /** Ends its waiting for the server. */
+    giveUp,
     /** What it was given, while it runs. */
     running: isPending ? (variables as Input) : null,
     done: isSuccess,

@@ -6,36 +6,73 @@ export class GaveUpWaiting extends NobodyAgreed {
   override readonly message = 'Server belum menjawab. Coba lagi sebentar lagi.';
 }
 
-let waits: readonly AbortController[] = [];
-const listeners = createListeners('[server] kabar tunggu gagal');
+/** What somebody has begun with a tap, until it ends. */
+export interface RunningTask {
+  /** It only waits for the server. */
+  isWaiting: () => boolean;
+  /** Ends that, and no other task's: nothing follows, however late the answer is. */
+  giveUp: () => void;
+}
 
-/**
- * Asks the server before something is done here. Whoever has tapped for it may give up waiting: then it fails at once,
- * so that nothing follows, however late the answer is.
- */
+/** A payment goes on while the cashier does something else, so its waits are never taken for another task's. */
+export type WaitPurpose = 'money' | 'other';
+
+interface Task extends RunningTask {
+  purpose: WaitPurpose;
+}
+
+let waits: readonly { task: Task | undefined; end: AbortController }[] = [];
+const listeners = createListeners('[server] kabar tunggu gagal');
+export const onPeopleWait = listeners.add;
+
+/** In the order in which they were begun, after what no button has counted as a task. */
+let running: readonly Task[] = [createTask('other')];
+/** What runs in the sheet or dialog on top. */
+export const latestTask = (): RunningTask => running.at(-1)!;
+
+/** A wait belongs to the latest task of its purpose. */
+export async function asTask<Result>(
+  work: (task: RunningTask) => Promise<Result>,
+  purpose: WaitPurpose = 'other',
+): Promise<Result> {
+  const task = createTask(purpose);
+  running = [...running, task];
+  try {
+    return await work(task);
+  } finally {
+    running = running.filter((other) => other !== task);
+  }
+}
+
+function createTask(purpose: WaitPurpose): Task {
+  const own = () => waits.filter(({ task: owner }) => owner === task);
+  const task: Task = {
+    purpose,
+    isWaiting: () => own().length > 0,
+    giveUp: () => own().forEach(({ end }) => end.abort()),
+  };
+  return task;
+}
+
+/** Asks the server before something is done here. Whoever has tapped for it may give up waiting. */
 export async function whilePeopleWait<Answer>(
   ask: (givenUp: AbortSignal) => Promise<Answer>,
+  purpose: WaitPurpose = 'other',
 ): Promise<Answer> {
-  const wait = new AbortController();
+  const end = new AbortController();
+  const wait = { task: running.findLast((task) => task.purpose === purpose), end };
   const givenUp = new Promise<never>((_, fail) => {
-    wait.signal.addEventListener('abort', () => fail(new GaveUpWaiting()));
+    end.signal.addEventListener('abort', () => fail(new GaveUpWaiting()));
   });
   change([...waits, wait]);
   try {
-    return await Promise.race([ask(wait.signal), givenUp]);
+    return await Promise.race([ask(end.signal), givenUp]);
   } finally {
     change(waits.filter((other) => other !== wait));
   }
 }
 
-export const doPeopleWait = () => waits.length > 0;
-export const onPeopleWait = listeners.add;
-
-export function giveUpWaiting(): void {
-  for (const wait of waits) wait.abort();
-}
-
-function change(next: readonly AbortController[]): void {
+function change(next: typeof waits): void {
   waits = next;
   listeners.tell();
 }

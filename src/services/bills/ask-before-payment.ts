@@ -23,6 +23,6 @@ export async function askBeforePayment(
   // The server is asked for dishes only. A note of theirs, or a discount, comes with the news.
   const [result] = await Promise.all([check(), hearNewsFirst()]);
   // Only these tell who has opened it since.
-  const refusal = await holdOrder(orderId).catch(messageOf);
+  const refusal = await holdOrder(orderId, 'money').catch(messageOf);
   return { refusal, result, closed: await closedBillNews(orderId).catch(() => null) };
 }

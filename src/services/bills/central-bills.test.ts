@@ -6,7 +6,7 @@ import { openTestDatabase } from '#test/database';
 import { standInForSync } from '#test/sync-engine';
 import { getFirst, run, runBatch } from '@/db/database';
 import { settingUpsertStatement } from '@/db/settings';
-import { doPeopleWait, GaveUpWaiting, giveUpWaiting } from '@/lib/server-wait';
+import { asTask, GaveUpWaiting, latestTask } from '@/lib/server-wait';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import { gantiRahasiaTagihan, infoTagihanNota, siapkanTagihanQr } from './guest-bill';
 import { ensureOrderOwnership, holdOrder } from './take-over';
@@ -55,11 +55,25 @@ describe('a bill that another tablet holds', () => {
     const sync = vi.fn(pull);
     pull = sync;
     const isAsked = server.disturb(TAKE_OVER, 'answer silent');
-    const held = holdOrder('nota').catch((error: unknown) => error);
+    const held = asTask(() => holdOrder('nota')).catch((error: unknown) => error);
     await isAsked;
-    giveUpWaiting();
+    latestTask().giveUp();
     expect(await held).toBeInstanceOf(GaveUpWaiting);
-    expect([doPeopleWait(), sync.mock.calls]).toEqual([false, []]);
+    expect([latestTask().isWaiting(), sync.mock.calls]).toEqual([false, []]);
+  });
+
+  test('a payment that waits for it goes on, whatever is given up elsewhere', async () => {
+    const mayAnswer = server.disturb(TAKE_OVER, 'answer silent');
+    const paid = asTask(() => holdOrder('nota', 'money'), 'money');
+    await mayAnswer;
+    const isAsked = server.disturb(TAKE_OVER, 'answer silent');
+    const other = asTask(() => holdOrder('nota')).catch((error: unknown) => error);
+    await isAsked;
+    latestTask().giveUp();
+    expect(await other).toBeInstanceOf(GaveUpWaiting);
+    expect(latestTask().isWaiting()).toBe(true);
+    latestTask().giveUp();
+    await expect(paid).rejects.toBeInstanceOf(GaveUpWaiting);
   });
 
   test('is not changed before all of its news has come', async () => {

@@ -1,6 +1,6 @@
 import { query } from '@/db/database';
 import { readSettings } from '@/db/settings';
-import { whilePeopleWait } from '@/lib/server-wait';
+import { whilePeopleWait, type WaitPurpose } from '@/lib/server-wait';
 import { sinkronSegeraDanTunggu } from '@/lib/sync-request';
 import { askServer } from '@/services/central/ask-server';
 import { alamatServerSah } from '@/services/central/server-address';
@@ -16,17 +16,17 @@ const TAKE_OVER_WAIT_MS = 15_000;
 export type OwnershipCheck = { ok: true } | { ok: false; alasan: string; perluSinkron: boolean };
 
 /** Before an order is changed: this tablet takes it over where another one holds it, or the refusal is thrown. */
-export async function holdOrder(orderId: string): Promise<void> {
-  const check = await ensureOrderOwnership(orderId);
+export async function holdOrder(orderId: string, purpose?: WaitPurpose): Promise<void> {
+  const check = await ensureOrderOwnership(orderId, purpose);
   if (!check.ok) throw new Error(`${check.alasan}${check.perluSinkron ? ' Coba sinkronkan dulu.' : ''}`);
 }
 
-export async function ensureOrderOwnership(orderId: string): Promise<OwnershipCheck> {
+export async function ensureOrderOwnership(orderId: string, purpose?: WaitPurpose): Promise<OwnershipCheck> {
   if (!(await isHeldElsewhere(query, orderId))) return { ok: true };
   if (!(await alamatServerSah())) {
     return refused('Alamat server belum diatur, nota tidak bisa diambil alih.');
   }
-  return whilePeopleWait((givenUp) => takeOverBill(orderId, givenUp));
+  return whilePeopleWait((givenUp) => takeOverBill(orderId, givenUp), purpose);
 }
 
 /** The server names the new holder, and only its news, brought by a sync, makes the change safe. */

@@ -95,7 +95,7 @@ export async function processPayment(
 ): Promise<PaidOrder> {
   const { cart } = shown;
   // Another tablet may have opened it while the guest was paying.
-  if (cart.currentOrderId) await holdOrder(cart.currentOrderId);
+  if (cart.currentOrderId) await holdOrder(cart.currentOrderId, 'money');
   const sale = await readSale(shown, input);
   const paid: PaidOrder = { orderId: sale.orderId, warning: input.warning ?? null };
   const tellStored = async () => onStored?.(paid);

@@ -73,7 +73,7 @@ export async function settleBillFromGuestPayment(
     return refused('Tagihan di tablet tidak sama dengan uang tamu.', tagihan);
   }
   if (settler.takesOver && (await isHeldElsewhere(query, orderId))) {
-    await holdOrder(orderId);
+    await holdOrder(orderId, 'money');
     // Its latest version has come with it.
     return settleBillFromGuestPayment(payment, settler);
   }

@@ -6,6 +6,7 @@ import { useWithApproval } from '@/components/use-with-approval';
 import { depositApplied } from '@/lib/money/order-totals';
 import { amountDue, amountDueWithTip } from '@/lib/money/order-totals';
 import type { SplitPartKind } from '@/lib/money/split-payment';
+import { asTask } from '@/lib/server-wait';
 import { pathOf } from '@/lib/shell/screens';
 import { useOrderDiscount } from '@/pages/kasir/counter/use-order-discount';
 import type { Agreed, PaidOrder, PaymentInput, ShownBill } from '@/services/payment/process-payment';
@@ -148,7 +149,7 @@ export function useCheckoutFlow() {
       const storing = () => untilStored(shown, paidWith).finally(() => clearTimeout(slow));
       return whileStoringCart(storing, onPaid);
     };
-    const payNow = () => toMoney.pay(bill, given, till, store);
+    const payNow = () => asTask(() => toMoney.pay(bill, given, till, store), 'money');
     // Something is asked once more.
     const isDone = await (input.parts || !input.agreed ? till.whileCharging(payNow) : payNow());
     if (!isDone) setPaid(false);
@@ -163,7 +164,7 @@ export function useCheckoutFlow() {
     if (!bill || !isReady || till.isCharging() || hasRefusedEntry()) return;
     central.endAside();
     const charged = await till.whileCharging(() =>
-      toMoney.charge({ ...ways, by, namedId, bill, counted: way.guestPayments }, till),
+      asTask(() => toMoney.charge({ ...ways, by, namedId, bill, counted: way.guestPayments }, till), 'money'),
     );
     if (!charged) return;
     const { money: come, isFromPhone, agreed } = charged;

@@ -12,6 +12,7 @@ import { useStepBack } from '@/components/use-step-back';
 import { useWithApproval } from '@/components/use-with-approval';
 import { countNewCartUnits } from '@/lib/order/cart-line';
 import { messageOf } from '@/lib/message-of';
+import { asTask, GaveUpWaiting } from '@/lib/server-wait';
 import { NobodyAgreed } from '@/lib/people/approval';
 import { kabarKodeMenyusul } from '@/lib/people/phone-field';
 import { pathOf, titleOf } from '@/lib/shell/screens';
@@ -43,6 +44,8 @@ type Question =
   | { about: 'qr'; orderId: string; buyer: Pick<PelangganPusat, 'hp' | 'kode'> | null };
 
 const BANNER_MS = 4500;
+/** The counter serves nobody while it waits for the server to hand a bill over. */
+const PATIENCE_MS = 10_000;
 const loadSaving = () => import('@/services/bills/save-bill');
 
 /** The bill is saved, whether that can be told or not. */
@@ -80,7 +83,10 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
         const bill = await withApproval((approvedBy) => {
           if (approvedBy) cart.approveDiscounts(approvedBy);
           cart = useCartStore.getState();
-          return saveBillFromCart({ cart, outlet, user, shiftId, cancellation, buyer, known });
+          return asTask(({ giveUp }) => {
+            setTimeout(giveUp, PATIENCE_MS);
+            return saveBillFromCart({ cart, outlet, user, shiftId, cancellation, buyer, known });
+          });
         });
         if (bill.customer) markBuyerReturning(queries, bill.customer);
         cart.clearCart();
@@ -92,7 +98,9 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
         if (error instanceof PerluNamaPembeli) setQuestion({ about: 'nama', cancellation });
         else if (error instanceof PerluPembatalanBarang && orderId) {
           setQuestion({ about: 'barang', lines: error.barang, orderId });
-        } else if (!(error instanceof NobodyAgreed)) showToast(messageOf(error), { failed: true });
+        } else if (!(error instanceof NobodyAgreed) || error instanceof GaveUpWaiting) {
+          showToast(messageOf(error), { failed: true });
+        }
       }
     });
 

@@ -20,7 +20,6 @@ import { formatRupiah } from '@/lib/money/money';
 import { matchesBillSearch, normalizeBillSearch } from '@/lib/order/bill-search';
 import { titleOf } from '@/lib/shell/screens';
 import { tampilDiOpenBill, type BillKind, type OpenBillCard } from '@/lib/order/open-bill';
-import { giveUpWaiting } from '@/lib/server-wait';
 import { normalNama } from '@/lib/people/buyer-name';
 import { PlanButton } from '@/pages/kasir/PlanButton';
 import { RejectedMenuPanel } from '@/pages/kasir/dapur/RejectedMenuPanel';
@@ -47,7 +46,7 @@ export function OpenBillPage() {
   const [search, setSearch] = useState('');
   const [openKey, setOpenKey] = useState<string | null>(null);
   const [opened, setOpened] = useState<Opened | null>(null);
-  const { busyKey, open, run, question } = useOpenBill();
+  const { busyKey, open, run, giveUp, question } = useOpenBill();
   const mayCancel = useHasCancelRight();
   const maySettle = useHasPermission('can_settle_payment');
   const { isPhone, isShortViewport } = useViewport();
@@ -101,13 +100,13 @@ export function OpenBillPage() {
         case 'qr':
         case 'batal':
           // What was tapped before must not change the screen below.
-          giveUpWaiting();
+          giveUp();
           return setOpened({ view: action, card });
         default:
           open(card, action);
       }
     },
-    [open, run],
+    [open, run, giveUp],
   );
 
   return (

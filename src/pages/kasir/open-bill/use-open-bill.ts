@@ -17,7 +17,11 @@ export type OpenBillPurpose = 'tambah' | 'bayar' | 'split' | 'sebagian';
 /** What is done from the list of bills, one thing at a time. */
 export function useOpenBill() {
   const { openBill, question } = useBillIntoCart();
-  const { run: start, running } = useTask(({ task }: { key: string; task: () => Promise<void> }) => task(), {
+  const {
+    run: start,
+    running,
+    giveUp,
+  } = useTask(({ task }: { key: string; task: () => Promise<void> }) => task(), {
     onFailed: (text) => showToast(text, { failed: true }),
     givesWay: true,
   });
@@ -39,7 +43,7 @@ export function useOpenBill() {
       ),
     [openBill, run],
   );
-  return { busyKey: running?.key ?? null, run, open, question };
+  return { busyKey: running?.key ?? null, run, open, giveUp, question };
 }
 
 /** Where the counter goes on with the bill. */

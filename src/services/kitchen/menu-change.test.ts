@@ -5,7 +5,13 @@ import type { CentralServer, Trouble } from '#test/central-server/server';
 import { openTestDatabase } from '#test/database';
 import { run } from '@/db/database';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
-import { listMenuChanges, loadReplacementMenu, MenuChangeError, rejectPaidItem } from './menu-change';
+import {
+  listMenuChanges,
+  loadReplacementMenu,
+  MenuChangeError,
+  refusalIdOf,
+  rejectPaidItem,
+} from './menu-change';
 
 const LIST = '/api/v1/mobile/sync/ganti-menu';
 const REQUEST = {
@@ -47,6 +53,16 @@ test('only of a dish that is refused in part the server hears how many', async (
     return (server.calls.at(-1)!.body as { jumlah?: number }).jumlah;
   };
   expect([await sent(2), await sent(3)]).toEqual([2, undefined]);
+});
+
+test('what may have been refused already is refused again under the same id, and the next dish under another', async () => {
+  await connectTablet(ALAMAT_SERVER_BAWAAN);
+  void server.disturb(`${LIST}/tolak`, 'cut off');
+  await expect(rejectPaidItem(REQUEST)).rejects.toThrow('Butuh internet.');
+  expect(refusalIdOf('baris')).toBe(REQUEST.id);
+  void server.disturb(`${LIST}/tolak`, { body: { data: { nilai: 1 } } });
+  await rejectPaidItem(REQUEST);
+  expect(refusalIdOf('baris')).not.toBe(REQUEST.id);
 });
 
 test('a tablet without a server asks nobody', async () => {

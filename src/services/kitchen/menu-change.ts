@@ -1,6 +1,7 @@
 import { queryOptions } from '@tanstack/react-query';
 import { getFirst, query } from '@/db/database';
 import type { Approval } from '@/lib/people/approval';
+import { newId } from '@/lib/uuid';
 import { askServer, GalatBelumTersambung, type ServerQuestion } from '@/services/central/ask-server';
 
 /** Dishes that were paid before the kitchen refused them. Only the central server moves their money. */
@@ -67,6 +68,10 @@ export const replacementMenuQuery = queryOptions({
   queryFn: loadReplacementMenu,
 });
 
+/** By line, until the server has said yes: whoever tries again, from another sheet, too, means the same refusal. */
+const unanswered = new Map<string, string>();
+export const refusalIdOf = (lineId: string): string => unanswered.get(lineId) ?? newId();
+
 export async function rejectPaidItem({
   jumlah,
   ...request
@@ -76,7 +81,14 @@ export async function rejectPaidItem({
   ]);
   // Without a number the server also pays back the portions that are made already.
   const isWhole = jumlah === undefined || jumlah === line?.quantity;
-  return callMenuChangeApi('/tolak', { method: 'POST', body: isWhole ? request : { ...request, jumlah } });
+  const body = isWhole ? request : { ...request, jumlah };
+  unanswered.set(request.order_item_id, request.id);
+  const answer = await callMenuChangeApi<{ nilai: number; pembeli?: string | null }>('/tolak', {
+    method: 'POST',
+    body,
+  });
+  unanswered.delete(request.order_item_id);
+  return answer;
 }
 
 export async function listMenuChanges(): Promise<RejectedMenuEntry[]> {

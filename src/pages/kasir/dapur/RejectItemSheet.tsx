@@ -7,16 +7,17 @@ import { FormSheet } from '@/components/ui/FormSheet';
 import { Notice } from '@/components/ui/Notice';
 import { Stepper } from '@/components/ui/Stepper';
 import { TextArea } from '@/components/ui/TextField';
+import { showToast } from '@/components/ui/Toast';
 import { useSave } from '@/components/use-save';
 import { useWithApproval } from '@/components/use-with-approval';
 import { formatRupiah } from '@/lib/money/money';
 import { formatQtyTimesSign } from '@/lib/money/quantity';
+import { GaveUpWaiting, whilePeopleWait } from '@/lib/server-wait';
 import { picuSinkronSegera } from '@/lib/sync-request';
-import { newId } from '@/lib/uuid';
 import { approveItemCancellation } from '@/services/accounts/rights/order-approval';
 import { ALASAN_TOLAK, tolakBarang } from '@/services/bills/reject-item';
 import { owedItemQuery, rejectOwedItem, whatDebtLoses } from '@/services/bills/reject-owed-item';
-import { rejectPaidItem } from '@/services/kitchen/menu-change';
+import { refusalIdOf, rejectPaidItem } from '@/services/kitchen/menu-change';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { useAuthStore } from '@/stores/auth.store';
 
@@ -51,7 +52,7 @@ export function RejectItemSheet({
   const userId = useAuthStore((state) => state.currentUser?.id);
   // What is shown stays, whatever happens to the line meanwhile.
   const [{ id, name, quantity, satuan }] = useState(line);
-  const [requestId] = useState(newId);
+  const [requestId] = useState(() => refusalIdOf(line.id));
   const [count, setCount] = useState(quantity);
   const [choice, setChoice] = useState<string>(ALASAN_TOLAK[0]);
   const [typed, setTyped] = useState('');
@@ -89,7 +90,7 @@ export function RejectItemSheet({
       onSelesai({ habis: isAll, lunas: false });
       return null;
     }
-    const answer = await rejectPaidItem({
+    const refusing = rejectPaidItem({
       id: requestId,
       order_id: orderId,
       order_item_id: id,
@@ -98,8 +99,11 @@ export function RejectItemSheet({
       user_id: userId,
       ...(approvedBy ? { approved_by: approvedBy } : {}),
     });
-    picuSinkronSegera();
-    return answer;
+    void refusing.then(picuSinkronSegera, () => undefined);
+    return whilePeopleWait(() => refusing).catch((failure: unknown) => {
+      if (failure instanceof GaveUpWaiting) tellLater(name, refusing);
+      throw failure;
+    });
   });
 
   if (result) {
@@ -194,5 +198,20 @@ export function RejectItemSheet({
         {pinPad}
       </div>
     </FormSheet>
+  );
+}
+
+/** The sheet has been closed before the server answered: the money goes back all the same, or is still with the house. */
+function tellLater(name: string, refusing: ReturnType<typeof rejectPaidItem>): void {
+  refusing.then(
+    ({ nilai, pembeli }) =>
+      showToast(`${name} ditolak. ${formatRupiah(nilai)} masuk saldo member ${pembeli || 'pembeli'}.`),
+    () =>
+      showToast(
+        `${name} belum pasti ditolak. Tolak lagi saat internet tersambung: uangnya kembali sekali saja.`,
+        {
+          failed: true,
+        },
+      ),
   );
 }

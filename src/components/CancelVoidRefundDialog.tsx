@@ -13,6 +13,7 @@ import { ChoiceRow } from './ui/ChoiceRow';
 import { ModalDialog } from './ui/ModalDialog';
 import { Notice } from './ui/Notice';
 import { TextArea } from './ui/TextField';
+import { WithAmounts } from './ui/WithAmounts';
 import { useOrderApproval } from './use-order-approval';
 import { useTask } from './use-task';
 import { useWithApproval } from './use-with-approval';
@@ -155,7 +156,11 @@ export function CancelVoidRefundDialog({
           </Button>
         }
       >
-        {money && <Notice tone="awas">{money}</Notice>}
+        {money && (
+          <Notice tone="awas">
+            <WithAmounts size="text-layar">{money}</WithAmounts>
+          </Notice>
+        )}
         {note && <p className="text-label">{note}</p>}
         <p className="text-label text-tinta-2">Alasan: {reason}</p>
         {approver && (

@@ -3,6 +3,7 @@ import { Amount } from '@/components/ui/Amount';
 import { BottomSheet } from '@/components/ui/BottomSheet';
 import { Button } from '@/components/ui/Button';
 import { ModalDialog } from '@/components/ui/ModalDialog';
+import { WithAmounts } from '@/components/ui/WithAmounts';
 import { Notice } from '@/components/ui/Notice';
 import { Stepper } from '@/components/ui/Stepper';
 import { TextArea, TextField } from '@/components/ui/TextField';
@@ -201,7 +202,11 @@ function Confirmation({
       }
     >
       {showsMoney && (
-        <Notice tone="awas">{refundHandoverText(order.payment_method, amount, form.cash)}</Notice>
+        <Notice tone="awas">
+          <WithAmounts size="text-layar">
+            {refundHandoverText(order.payment_method, amount, form.cash)}
+          </WithAmounts>
+        </Notice>
       )}
       <ReturnedGoods form={form} />
       {form.approver && (

@@ -27,7 +27,7 @@ export function Notice({
     <div
       role={tone === 'bahaya' ? 'alert' : 'status'}
       // A long action makes way for the words on a phone.
-      className={`flex gap-3 rounded-tombol px-4 py-3 text-label font-tegas ceper:py-1.5 ${action ? 'flex-wrap items-center justify-end' : 'items-start'} ${look}`}
+      className={`flex gap-3 rounded-tombol px-4 py-3 text-left text-label font-tegas ceper:py-1.5 ${action ? 'flex-wrap items-center justify-end' : 'items-start'} ${look}`}
     >
       <Sign className="-my-px size-5.5 shrink-0" aria-hidden />
       <div className={`min-w-0 flex-1 wrap-anywhere ${action ? 'basis-44' : ''}`}>{children}</div>

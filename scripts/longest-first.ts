@@ -7,7 +7,7 @@ type Files = Parameters<TestSequencer['sort']>[0];
 const LONG = [
   /simulation\/simulation/,
   /simulation\//,
-  /browser\/(entrance|start|offline|connect|database|new-version)/,
+  /browser\/(entrance|start|offline|connect|data|damage|failed-reads|new-version)/,
   /broken-off-pulls/,
 ];
 

@@ -33,6 +33,8 @@ const UNSEEN = [
   'WebUIOmniboxAimPopup',
   'WebUIOmniboxFullPopup',
   'WebUIOmniboxPopup',
+  // A process for a second site, which no test opens.
+  'SpareRendererForSitePerProcess',
 ];
 /** What Playwright turns off. The browser hears only one list. */
 const UNWANTED = [
@@ -51,6 +53,9 @@ const UNWANTED = [
   'SuppressFullscreenFromUnfocusedView',
   'ThirdPartyStoragePartitioning',
 ];
+
+/** What Playwright turns on, and the network within the browser's own process, as on small tablets. */
+const WANTED = ['CDPScreenshotNewSurface', 'SkipListAccountsWithoutGaiaCookies', 'NetworkServiceInProcess2'];
 
 /** A busy machine is slow, which must not look like an app that doesn't answer. */
 const PATIENCE_MS = 60_000;
@@ -104,10 +109,10 @@ export async function openApp(
         '--disable-sync',
         '--no-first-run',
         `--disable-features=${[...UNWANTED, ...UNSEEN].join()}`,
+        `--enable-features=${[...WANTED, ...(hasBluetooth ? ['WebBluetooth'] : [])].join()}`,
         // As on Android, where a finger that pulls past the end of a list loads the page anew or goes back.
         ...(screen !== 'tablet' ? ['--pull-to-refresh=1', '--overscroll-history-navigation=1'] : []),
         ...(hasLittleMemory ? ['--js-flags=--max-semi-space-size=8'] : []),
-        ...(hasBluetooth ? ['--enable-features=WebBluetooth'] : []),
         ...(hasCamera ? ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'] : []),
       ],
     });

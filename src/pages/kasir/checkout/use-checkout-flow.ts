@@ -15,6 +15,7 @@ import { UNTOLD_MS, useCartStoring, whileStoringCart } from '@/stores/cart-stori
 import { useCartStore } from '@/stores/cart.store';
 import { settleBillInCart } from '@/stores/guest-payments';
 import { useKeptStep } from '@/stores/payment-steps';
+import { useReceiptPrintStore } from '@/stores/receipt-print.store';
 import { differsFromSavedBill } from '@/stores/unsaved-changes';
 import { balanceBlock } from './balance-block';
 import type { Charge } from './charged-twice';
@@ -135,6 +136,8 @@ export function useCheckoutFlow() {
     if (!bill || isBusy || hasRefusedEntry()) return false;
     const onPaid = ({ orderId: paidId, warning: text }: PaidOrder) => {
       useCartStore.getState().clearCart();
+      // Its receipt is no copy from the first moment on.
+      useReceiptPrintStore.getState().notePaid(paidId);
       const warning = text ? `&peringatan=${encodeURIComponent(text)}` : '';
       // The change is on the screen before the order is read again.
       const amounts = input.method === 'split' ? undefined : shownAmounts(input, { ...checkout, toPay });

@@ -9,7 +9,7 @@ import type { ArenaSession } from '@/lib/arena/records';
 import { arenaRentalCost } from '@/lib/arena/session-clock';
 import { freeUnits } from '@/lib/arena/unit-state';
 import { textOf } from '@/lib/parse-object';
-import { openCheckout, payAtCheckout } from './checkout';
+import { openCheckout, payAtCheckout, saveCart } from './checkout';
 import { exactRent } from './exact-rent';
 import { linkTablets, playOut, switchOn } from './linked-tablets';
 import type { App } from './program';
@@ -285,12 +285,7 @@ class Evening {
     const items = await app.cartOf(1 + this.#random(3), 1);
     app.useCartStore.getState().clearCart();
     app.useCartStore.setState({ items, orderType: 'takeaway', priceLevelId: counter.levelId, ...buyer });
-    const { orderId } = await app.saveBillFromCart({
-      cart: app.useCartStore.getState(),
-      outlet: app.useAppStore.getState().outlet!,
-      user: { id: counter.owner, role: 'owner' },
-      shiftId: counter.shiftId,
-    });
+    const orderId = await saveCart(app, counter);
     this.#food += items.reduce((sum, { unit_price, quantity }) => sum + unit_price * quantity, 0);
     return orderId;
   }

@@ -6,7 +6,7 @@ import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
 import type { Business } from '#test/central-server/business';
 import { addLine } from '#test/central-server/sync/new-bill';
 import { discountOf } from './dishes';
-import { openCheckout, payAtCheckout } from './checkout';
+import { openCheckout, payAtCheckout, saveCart } from './checkout';
 import { linkTablets, playOut, switchOn } from './linked-tablets';
 import { openBill } from './outside';
 import type { App } from './program';
@@ -298,15 +298,8 @@ class Evening {
     }
   }
 
-  async #save(app: App, { owner, shiftId }: Counter): Promise<string> {
-    const saved = await app.saveBillFromCart({
-      cart: app.useCartStore.getState(),
-      outlet: app.useAppStore.getState().outlet!,
-      user: { id: owner, role: 'owner' },
-      shiftId,
-      cancellation: TAKEN_OFF,
-    });
-    return saved.orderId;
+  #save(app: App, counter: Counter): Promise<string> {
+    return saveCart(app, counter, TAKEN_OFF);
   }
 
   async #dishes(app: App): Promise<CartLine[]> {

@@ -1,6 +1,6 @@
 import { beforeAll, expect, test } from 'vitest';
 import type { Counter } from '#test/sale';
-import { openCheckout } from './checkout';
+import { openCheckout, saveCart } from './checkout';
 import { discountOf } from './dishes';
 import { linkTablets, playOut, switchOn } from './linked-tablets';
 import { PLAIN, settle } from './pairs/pair';
@@ -104,15 +104,8 @@ async function save(app: App, counter: Counter, bill: string, changes: object): 
   await store(app, counter);
 }
 
-async function store(app: App, { owner, shiftId }: Counter): Promise<string> {
-  const { outlet } = app.useAppStore.getState();
-  const cart = app.useCartStore.getState();
-  const { orderId } = await app.saveBillFromCart({
-    cart,
-    outlet: outlet!,
-    user: { id: owner, role: 'owner' },
-    shiftId,
-  });
+async function store(app: App, counter: Counter): Promise<string> {
+  const orderId = await saveCart(app, counter);
   app.useCartStore.getState().clearCart();
   return orderId;
 }

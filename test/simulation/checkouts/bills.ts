@@ -1,5 +1,6 @@
 import type { AppliedDiscount } from '@/lib/order/cart-line';
 import type { Cart } from '@/stores/cart.store';
+import { openBillOf } from '#test/simulation/checkout';
 import { discountOf } from '#test/simulation/dishes';
 import { openDrawer } from '#test/simulation/drawer';
 import { ACTS } from '#test/simulation/pairs/acts';
@@ -64,35 +65,12 @@ export type BillKind = keyof typeof BILLS;
 export async function openBill(kind: BillKind, hand: Hand, hands: readonly Hand[]): Promise<void> {
   const { before, entries, after, discount }: Special = BILLS[kind];
   await before?.(hand, hands);
-  const { tablet, counter, bills, book, gameId } = hand;
-  const { app } = tablet;
-  if (discount) book.ownDiscount = discount;
-  const menu = await dishesFor(app, 'plain');
-  const open = async (customerName: string, items: typeof menu, more: Partial<Cart>) => {
-    app.useCartStore.getState().clearCart();
-    const arena = more && gameId && customerName === 'Budi' ? { sesiId: gameId, meja: 'Meja 1' } : undefined;
-    const modeTambah = arena ? { nama: arena.meja, kembali: '', arena } : null;
-    const buyer = {
-      customerName,
-      priceLevelId: counter.levelId,
-      orderType: 'takeaway',
-      tableId: null,
-    } as const;
-    app.useCartStore.setState({ items, ...buyer, modeTambah, ...more });
-    const { orderId } = await app.saveBillFromCart({
-      cart: app.useCartStore.getState(),
-      outlet: app.useAppStore.getState().outlet!,
-      user: { id: counter.owner, role: 'owner' },
-      shiftId: counter.shiftId,
-    });
-    for (const { menu_item_id, quantity } of items) book.add('ordered', menu_item_id, quantity);
-    app.useCartStore.getState().clearCart();
-    return orderId;
-  };
+  if (discount) hand.book.ownDiscount = discount;
+  const menu = await dishesFor(hand.tablet.app, 'plain');
   const own = menu.slice(0, 2);
   const worth = own.reduce((sum, { unit_price, quantity }) => sum + unit_price * quantity, 0);
-  bills.budi = await open('Budi', own, (await entries?.(hand, worth)) ?? {});
-  bills.ani = await open('Ani', menu.slice(2, 3), {});
+  await openBillOf('budi', hand, own, await entries?.(hand, worth));
+  await openBillOf('ani', hand, menu.slice(2, 3));
   await after?.(hand);
 }
 

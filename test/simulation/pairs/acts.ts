@@ -2,7 +2,7 @@ import { RENT_ITEM_ID } from '#test/central-server/arena/rent-bills';
 import { addLine } from '#test/central-server/sync/new-bill';
 import { textOf } from '@/lib/parse-object';
 import { openBill } from '#test/simulation/outside';
-import { openCheckout, payAtCheckout } from '#test/simulation/checkout';
+import { openCheckout, payAtCheckout, saveCart } from '#test/simulation/checkout';
 import { discountOf } from '#test/simulation/dishes';
 import type { App } from '#test/simulation/program';
 import type { Hand } from './hand';
@@ -296,15 +296,8 @@ function addPhoneDish({ business, phoneDish, book }: Hand, orderId: unknown): vo
   book.add('byGuests', phoneDish, 1);
 }
 
-export async function save({ tablet: { app }, counter }: Hand): Promise<string> {
-  const { orderId } = await app.saveBillFromCart({
-    cart: app.useCartStore.getState(),
-    outlet: app.useAppStore.getState().outlet!,
-    user: { id: counter.owner, role: 'owner' },
-    shiftId: counter.shiftId,
-    cancellation: REASON,
-  });
-  return orderId;
+export function save({ tablet: { app }, counter }: Hand): Promise<string> {
+  return saveCart(app, counter, REASON);
 }
 
 export async function dish({ tablet: { app } }: Pick<Hand, 'tablet'>, id: string) {

@@ -1,5 +1,6 @@
 import { drawHabits } from '#test/central-server/habits';
 import { IS_OVER } from '#test/central-server/sync/orders';
+import { openBillOf } from '#test/simulation/checkout';
 import { linkTablets, playOut, switchOn } from '#test/simulation/linked-tablets';
 import type { Stage } from '#test/simulation/simulation';
 import type { Fetch, Tablet } from '#test/simulation/tablet';
@@ -20,7 +21,6 @@ import { findCarryFaults, findPlaceFaults } from './told-places';
 
 /** Where a bill's amounts add up. */
 export const PLAIN = { tax_rate: 0, service_charge_rate: 0, price_mode: 'include', rounding_mode: 'off' };
-const TAKEAWAY = { orderType: 'takeaway', tableId: null } as const;
 const QUIET_ROUNDS = 6;
 const MINUTE_MS = 60_000;
 /** Most tablets know what time it is. */
@@ -124,9 +124,14 @@ async function play(
     const opener = hands[random(hands.length)]!;
     if (isOfGame(first) || isOfGame(second)) await startGame(opener, hands);
     const [, ...free] = await freeTables(opener.tablet.app);
+    const openBill = async (guest: keyof Bills, hand: Hand, tableId: string | null) => {
+      const menu = await dishesFor(hand.tablet.app, taste);
+      const items = guest === 'budi' ? menu.slice(0, 2) : menu.slice(2, 3);
+      await openBillOf(guest, hand, items, tableId ? { orderType: 'dine_in', tableId } : {});
+    };
     const [budisTable = null, anisTable = null] = [free, [null, free[0]], [], []][random(4)]!;
-    await openBill('budi', opener, taste, budisTable);
-    await openBill('ani', isTrio ? hands[random(hands.length)]! : opener, taste, anisTable);
+    await openBill('budi', opener, budisTable);
+    await openBill('ani', isTrio ? hands[random(hands.length)]! : opener, anisTable);
     await latePaper.endEarly(opener.tablet);
     await settle(time, all);
     draw = random;
@@ -185,31 +190,6 @@ async function play(
     `it broke off: ${String(error)}`,
   ]);
   return { name, faults, story };
-}
-
-async function openBill(
-  guest: keyof Bills,
-  { tablet: { app }, counter, book, bills, gameId }: Hand,
-  taste: (typeof TASTES)[number],
-  tableId: string | null,
-): Promise<void> {
-  const menu = await dishesFor(app, taste);
-  const [customerName, items] = guest === 'budi' ? ['Budi', menu.slice(0, 2)] : ['Ani', menu.slice(2, 3)];
-  app.useCartStore.getState().clearCart();
-  const arena = guest === 'budi' && gameId ? { sesiId: gameId, meja: 'Meja 1' } : undefined;
-  const modeTambah = arena ? { nama: arena.meja, kembali: '', arena } : null;
-  const place = tableId && !arena ? ({ orderType: 'dine_in', tableId } as const) : TAKEAWAY;
-  const buyer = { customerName, priceLevelId: counter.levelId };
-  app.useCartStore.setState({ items, ...buyer, ...place, modeTambah });
-  const { orderId } = await app.saveBillFromCart({
-    cart: app.useCartStore.getState(),
-    outlet: app.useAppStore.getState().outlet!,
-    user: { id: counter.owner, role: 'owner' },
-    shiftId: counter.shiftId,
-  });
-  for (const { menu_item_id, quantity } of items) book.add('ordered', menu_item_id, quantity);
-  bills[guest] = orderId;
-  app.useCartStore.getState().clearCart();
 }
 
 export async function startGame(

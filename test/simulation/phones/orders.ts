@@ -1,4 +1,4 @@
-import { openCheckout } from '#test/simulation/checkout';
+import { openCheckout, saveCart } from '#test/simulation/checkout';
 import { discountOf } from '#test/simulation/dishes';
 import type { Guests } from './guests';
 import { guestsNamed } from './room';
@@ -28,7 +28,7 @@ export async function addDish(till: Till, orderId: string): Promise<string> {
   await openCheckout(app, await till.hold(orderId));
   const line = (await app.cartOf(1, 1, 1, 1)).at(-1)!;
   app.useCartStore.setState((cart) => ({ items: [...cart.items, line] }));
-  await save(till);
+  await saveCart(app, till.counter);
   room.dishes.see(tablet.database.selectObjects('SELECT * FROM order_items WHERE id = ?', [line.line_id]));
   return `adds ${line.name} to ${orderId}`;
 }
@@ -39,7 +39,7 @@ export async function giveDiscount(till: Till, orderId: string): Promise<string>
   const amount = 500 * (1 + room.random(10));
   app.useCartStore.setState({ orderDiscount: discountOf(amount) });
   const guests = guestsNamed(room, app.useCartStore.getState().customerName);
-  await save(till);
+  await saveCart(app, till.counter);
   guests.discounts += amount;
   return `takes ${amount} off ${orderId}`;
 }
@@ -72,13 +72,4 @@ export async function joinStrangers(till: Till): Promise<string> {
   await app.gabungBillSemua(target, [source], counter.owner);
   guests.join(guestsNamed(room, other.customer_name));
   return `joins ${source} of ${other.customer_name} to ${target} of ${bill.customer_name}`;
-}
-
-async function save({ app, counter }: Till): Promise<void> {
-  await app.saveBillFromCart({
-    cart: app.useCartStore.getState(),
-    outlet: app.useAppStore.getState().outlet!,
-    user: { id: counter.owner, role: 'owner' },
-    shiftId: counter.shiftId,
-  });
 }

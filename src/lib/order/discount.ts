@@ -86,14 +86,42 @@ export function givenByHand(discount: AppliedDiscount | null | undefined): strin
   return `${discount.value_type} ${discount.value} ${discount.voucher_id ?? ''}`;
 }
 
+interface WithDiscounts {
+  items: readonly CartLine[];
+  orderDiscount: AppliedDiscount | null;
+}
+
 /** Somebody has allowed what staff have given, as it is now. */
-export function withDiscountsAllowed<
-  Bill extends { items: readonly CartLine[]; orderDiscount: AppliedDiscount | null },
->({ items, orderDiscount }: Bill, by: Approval) {
+export function withDiscountsAllowed({ items, orderDiscount }: WithDiscounts, by: Approval) {
   return {
     items: items.map((line) => ({ ...line, discount: allowed(line.discount, lineAmount(line), by) })),
     orderDiscount: allowed(orderDiscount, sumLineNet(items), by),
   };
+}
+
+/** The bill as it is stored, with what somebody has allowed in the cart. Nobody is asked for the same discount again. */
+export function withApprovalsOf<Bill extends WithDiscounts>(bill: Bill, cart: WithDiscounts): Bill {
+  const before = new Map(cart.items.map((line) => [line.line_id, line.discount]));
+  const items = bill.items.map((line) => ({
+    ...line,
+    discount: stillAllowed(line.discount, before.get(line.line_id), lineAmount(line)),
+  }));
+  return {
+    ...bill,
+    items,
+    orderDiscount: stillAllowed(bill.orderDiscount, cart.orderDiscount, sumLineNet(items)),
+  };
+}
+
+function stillAllowed(
+  stored: AppliedDiscount | null,
+  before: AppliedDiscount | null | undefined,
+  base: number,
+): AppliedDiscount | null {
+  const { approval } = before ?? {};
+  if (!stored || !approval || givenByHand(stored) !== givenByHand(before)) return stored;
+  const { approved_by } = discountOn(base, { ...stored, approval });
+  return { ...stored, approval, approved_by };
 }
 
 function allowed(discount: AppliedDiscount | null, of: number, by: Approval): AppliedDiscount | null {

@@ -1,6 +1,6 @@
 import { cartSignature } from '@/lib/order/cart-signature';
 import type { CartLine } from '@/lib/order/cart-line';
-import { givenByHand, storedOrderDiscountOn } from '@/lib/order/discount';
+import { givenByHand, storedOrderDiscountOn, withApprovalsOf } from '@/lib/order/discount';
 import { billEntries, withEntriesOfBill } from '@/services/order/bill/bill-entries';
 import type { CartContent } from '@/services/order/bill/cart-content';
 import { resumeOrderToCart } from '@/services/order/bill/resume-order';
@@ -73,9 +73,11 @@ function stillOnBill(cart: CartContent, opened: LoadedContent, stored: LoadedCon
     const [known, now] = [before.get(line.line_id), there.get(line.line_id)];
     if (!known) return line;
     if (!now) return [];
+    const stored = { ...line, jumlah_tersimpan: now.quantity };
+    // What is weighed may have become more here.
+    if (now.quantity === known.quantity) return stored;
     const isChanged = line.quantity !== known.quantity;
-    const quantity = isChanged ? Math.min(line.quantity, now.quantity) : now.quantity;
-    return { ...line, quantity, jumlah_tersimpan: now.quantity };
+    return { ...stored, quantity: isChanged ? Math.min(line.quantity, now.quantity) : now.quantity };
   });
 }
 
@@ -102,7 +104,7 @@ export async function changedSinceOpened<Cart extends CartContent & { hadiahDita
     givenByHand(stored.orderDiscount) === givenByHand(savedBill.orderDiscount) &&
     costOf(stored) === costOf(savedBill);
   if (isSame) return null;
-  const bill = wantedOf(await resumeOrderToCart(billId), refused);
+  const bill = withApprovalsOf(wantedOf(await resumeOrderToCart(billId), refused), cart);
   const current = await withEntriesOfBill(cart);
   if (cartSignature(cart) !== cartSignature(savedBill)) {
     const items = stillOnBill(current, savedBill, bill);

@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { query, run, runBatch } from '@/db/database';
+import { settingUpsertStatement } from '@/db/settings';
 import { insertRow } from '@/db/statements';
 import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
+import { PerluPersetujuan } from '@/lib/people/approval';
 import { depositApplied } from '@/lib/money/order-totals';
 import { newId } from '@/lib/uuid';
 import { resumeOrderToCart } from '@/services/order/bill/resume-order';
@@ -16,7 +18,8 @@ import { payAsGuest } from '#test/central-server/guest-payments';
 import type { CentralServer } from '#test/central-server/server';
 import { keepFilesInMemory } from '#test/files';
 import { promotion, voucher } from '#test/promotions';
-import type { Counter } from '#test/sale';
+import { approvalBy } from '#test/accounts';
+import { userOf, type Counter } from '#test/sale';
 import { leaveSyncIdle } from '#test/sync-engine';
 import { createWayToMoney, type Charged, type Till } from './way-to-money';
 
@@ -62,7 +65,15 @@ const till: Till = {
     return { alasan: 'Salah pesan' };
   },
   allowDebt: async () => ({ bonApprovedBy: null }),
-  withApproval: (operation) => operation(null),
+  withApproval: async (operation) => {
+    try {
+      return await operation(null);
+    } catch (failure) {
+      if (!(failure instanceof PerluPersetujuan)) throw failure;
+      asked.push(failure.message);
+      return operation(approvalBy(counter.owner));
+    }
+  },
 };
 
 const TEN_OFF: AppliedDiscount = {
@@ -242,6 +253,38 @@ test.each<[string, number, (dish: CartLine) => void]>([
       { status: 'open', dishes: 1 },
       { status: 'paid', dishes: left },
     ]);
+  },
+);
+
+test.each([
+  ['on it', true],
+  ['on the whole bill', false],
+])(
+  'what was weighed anew is paid with the discount %s that was allowed, though others change the bill while the guest pays',
+  async (_, isOnDish) => {
+    const [dish] = cart().items;
+    const isAllowed = dish!.unit_price / 5;
+    const discount = { ...TEN_OFF, amount: isAllowed };
+    useCartStore.setState({
+      items: [{ ...dish!, satuan: 'kg', discount: isOnDish ? discount : null }],
+      orderDiscount: isOnDish ? null : discount,
+    });
+    await runBatch([
+      { statement: "UPDATE menu_items SET jual_pecahan = 1, satuan_jual = 'kg'" },
+      settingUpsertStatement('discount_approval_threshold_amount', String(isAllowed)),
+    ]);
+    await openBill();
+    counter.seller = await userOf('cashier');
+    cart().updateQty(cart().items[0]!.line_id, 3);
+    const { payAgain } = await payMeanwhile(async () => {
+      const updated_at = new Date(Date.now() + 1000).toISOString();
+      bills().change('orders', orderId, { updated_at, delivery_fee: 1000 });
+      await syncNow(true);
+    });
+    expect(asked).toEqual([expect.stringContaining('persetujuan')]);
+    expect(await payAgain()).toBe(true);
+    expect(asked).toHaveLength(1);
+    expect(await duesAfterwards()).toMatchObject([{ status: 'paid', dishes: 3 }]);
   },
 );
 

@@ -5,8 +5,11 @@ import { playGuestEvening } from './phones/evening';
 import { playCheckout } from './checkouts/slow-payment';
 import { prepareStage, type Stage } from './simulation';
 
-/** In the last four, a dish, a refusal or money from a phone comes at the wrong moment. */
-const SLOW_PAYMENTS = [1, 2, 3, 5, 7, 8, 11, 13, 15, 29, 717, 845];
+/**
+ * A dish, a refusal or money from a phone comes at the wrong moment; then one each of a birthday, something weighed, a tip,
+ * a courier, no server and two tills.
+ */
+const SLOW_PAYMENTS = [3, 13, 15, 29, 717, 845, 1242, 2214, 3210, 4207, 5207, 6205];
 
 let stage: Stage;
 beforeAll(async () => {

@@ -44,6 +44,7 @@ export { listReceivables, recordReceivablePayment } from '@/services/cash/receiv
 export { saveCustomer } from '@/services/customers/customer.service';
 export { deliveryPartnerReport, saveDeliveryPartner } from '@/services/customers/delivery-partner.service';
 export { saveLoyaltyProgram, saveLoyaltyTiers } from '@/services/customers/loyalty.service';
+export { lookupMemberBenefits } from '@/services/customers/member-benefits';
 export { createLoyaltyMember, updateLoyaltyMember } from '@/services/customers/loyalty-members';
 export { createWayToMoney } from '@/pages/kasir/checkout/way-to-money';
 export { readCartTotals } from '@/pages/kasir/use-cart-totals';

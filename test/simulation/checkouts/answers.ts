@@ -3,6 +3,7 @@ import type { Till } from '@/pages/kasir/checkout/way-to-money';
 import { openCheckout } from '#test/simulation/checkout';
 import type { Hand } from '#test/simulation/pairs/hand';
 import type { VirtualTime } from '#test/simulation/virtual-time';
+import type { Visit } from './visits';
 import { Wallet } from './wallet';
 
 type Doubt = Parameters<Till['answerDoubt']>[0];
@@ -18,12 +19,17 @@ export class Answers implements Till {
   hasHeardOfPhone = false;
   /** By this cashier, before the payment. */
   takenOff: { id: string; dish: string; quantity: number } | null = null;
+  /** The guest is a member, and pays for their own dishes. */
+  isMemberHere = false;
   #isOutdated = false;
+  /** Since some of the guests have paid: nobody has allowed a discount of that much. */
+  #hasGrown = false;
 
   constructor(
     readonly hand: Hand,
     readonly time: VirtualTime,
     readonly story: (what: string) => void,
+    readonly visit: Visit,
   ) {}
 
   think(least: number, most: number): Promise<void> {
@@ -37,7 +43,13 @@ export class Answers implements Till {
     if (!this.#isOutdated || !orderId) return;
     this.#isOutdated = false;
     this.takenOff = null;
-    await openCheckout(app, orderId);
+    await this.open(orderId);
+  }
+
+  async open(orderId: string): Promise<void> {
+    await openCheckout(this.hand.tablet.app, orderId);
+    await this.visit.arrive?.(this.hand);
+    this.isMemberHere = this.visit.gifts !== undefined;
   }
 
   isThere = () => true;
@@ -45,7 +57,7 @@ export class Answers implements Till {
   tell = (sentence: string) => {
     this.story(`reads: ${sentence}`);
     this.wallet.hear(sentence);
-    this.#isOutdated ||= sentence.includes('lalu buka lagi notanya');
+    this.#isOutdated ||= /lalu buka lagi notanya|lalu cek lagi supaya/.test(sentence);
   };
 
   showChanges = () => this.story('sees what has changed');
@@ -95,7 +107,7 @@ export class Answers implements Till {
       } catch (failure) {
         if (approvedBy || !(failure instanceof PerluPersetujuan)) throw failure;
         this.story(`asks a superior: ${failure.message}`);
-        if (this.wallet.given > 0)
+        if (this.wallet.given > 0 && !this.#hasGrown)
           this.faults.push(`the guest has paid before it is asked: ${failure.message}`);
         await this.think(1, 20);
         approvedBy = this.#superior;
@@ -109,6 +121,7 @@ export class Answers implements Till {
 
   /** "Muat ulang bill" */
   async #reload(): Promise<void> {
+    this.#hasGrown ||= this.wallet.given > 0;
     const { tablet, counter } = this.hand;
     const { useCartStore, useAppStore, reloadBillFromCentral, differsFromSavedBill } = tablet.app;
     const cart = useCartStore.getState();

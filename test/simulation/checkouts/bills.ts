@@ -1,23 +1,24 @@
+import { sumLineNet } from '@/lib/money/order-totals';
 import type { AppliedDiscount } from '@/lib/order/cart-line';
 import type { Cart } from '@/stores/cart.store';
 import { openBillOf } from '#test/simulation/checkout';
 import { discountOf } from '#test/simulation/dishes';
 import { openDrawer } from '#test/simulation/drawer';
 import { ACTS } from '#test/simulation/pairs/acts';
+import type { OwnDiscount } from '#test/simulation/pairs/book';
 import type { Hand } from '#test/simulation/pairs/hand';
 import { dishesFor } from '#test/simulation/pairs/menu';
 import { startGame } from '#test/simulation/pairs/pair';
+import type { Visit } from './visits';
 
 const TENTH: AppliedDiscount = { ...discountOf(0), value_type: 'percent', value: 10 };
 
-/** Also of what they order later. */
-const TENTH_OF_ALL = 12_000;
 /** What the server's own till has taken off. */
 const MEMBERS_DISCOUNT = 2000;
 
 interface Special {
-  /** The most that it takes off the bill. */
-  discount?: number;
+  /** Of the whole bill. */
+  discount?: OwnDiscount;
   entries?: (hand: Hand, worth: number) => Promise<Partial<Cart>> | Partial<Cart>;
   before?: (hand: Hand, hands: readonly Hand[]) => Promise<unknown>;
   after?: (hand: Hand) => Promise<unknown>;
@@ -32,7 +33,7 @@ export const BILLS = {
     }),
   },
   'one with a member’s discount': {
-    discount: MEMBERS_DISCOUNT,
+    discount: { amount: MEMBERS_DISCOUNT },
     after: async ({ tablet, business, bills }) => {
       await tablet.app.sinkronSegeraDanTunggu();
       const { records } = business.sync;
@@ -41,13 +42,13 @@ export const BILLS = {
     },
   },
   'one with a voucher of ten percent': {
-    discount: TENTH_OF_ALL,
+    discount: { percent: 10, isVoucher: true },
     entries: (_, worth) => ({
       orderDiscount: { ...TENTH, amount: worth / 10, source: 'voucher', voucher_id: 'voucher' },
     }),
   },
   'one with ten percent by hand': {
-    discount: TENTH_OF_ALL,
+    discount: { percent: 10 },
     entries: (_, worth) => ({ orderDiscount: { ...TENTH, amount: worth / 10 } }),
   },
   'one of an earlier shift': { after: changeShift },
@@ -62,14 +63,20 @@ export const BILLS = {
 
 export type BillKind = keyof typeof BILLS;
 
-export async function openBill(kind: BillKind, hand: Hand, hands: readonly Hand[]): Promise<void> {
+export async function openBill(
+  kind: BillKind,
+  visit: Visit,
+  hand: Hand,
+  hands: readonly Hand[],
+): Promise<void> {
   const { before, entries, after, discount }: Special = BILLS[kind];
   await before?.(hand, hands);
   if (discount) hand.book.ownDiscount = discount;
+  hand.book.fee = visit.entries?.deliveryFee ?? 0;
   const menu = await dishesFor(hand.tablet.app, 'plain');
-  const own = menu.slice(0, 2);
-  const worth = own.reduce((sum, { unit_price, quantity }) => sum + unit_price * quantity, 0);
-  await openBillOf('budi', hand, own, await entries?.(hand, worth));
+  const own = menu.slice(0, 2).map(visit.dish ?? ((line) => line));
+  const worth = sumLineNet(own);
+  await openBillOf('budi', hand, own, { ...visit.entries, ...(await entries?.(hand, worth)) });
   await openBillOf('ani', hand, menu.slice(2, 3));
   await after?.(hand);
 }

@@ -1,3 +1,4 @@
+import { amountDueWithTip, sumLineNet } from '@/lib/money/order-totals';
 import { sharesNamed } from '@/lib/money/split-payment';
 import { textOf } from '@/lib/parse-object';
 import type { Charge } from '@/pages/kasir/checkout/charged-twice';
@@ -5,15 +6,16 @@ import { splitBlocks } from '@/pages/kasir/checkout/split-blocks';
 import type { BillOnScreen } from '@/pages/kasir/checkout/way-to-money';
 import type { Agreed, PartWithProof, PaymentInput, ShownBill } from '@/services/payment/process-payment';
 import { RENT_ITEM_ID } from '#test/central-server/arena/rent-bills';
-import { openCheckout } from '#test/simulation/checkout';
 import type { Hand } from '#test/simulation/pairs/hand';
 import type { App } from '#test/simulation/program';
 import type { Answers } from './answers';
 import { newPart, photo, sumOf } from './parts';
+import { wrongPrice } from './price';
 import type { Phone } from './phone';
 import { hearWishes } from './wishes';
 
 export const WAYS = ['cash', 'qris', 'edc', 'transfer', 'credit', 'saldo', 'campuran', 'bagi-rata'] as const;
+export type Way = (typeof WAYS)[number];
 
 const PRESSES = 8;
 /** So many kinds of money may be parts of a payment. */
@@ -33,7 +35,7 @@ export class SlowCashier {
 
   constructor(
     readonly answers: Answers,
-    readonly way: (typeof WAYS)[number],
+    readonly way: Way,
     readonly phone: Phone,
     /** Whatever happens elsewhere is known here a moment later. */
     readonly hearsAtOnce: boolean,
@@ -67,7 +69,7 @@ export class SlowCashier {
   async #open(orderId: string): Promise<string> {
     const billId = await this.#app.satukanTagihan(orderId, this.#hand.counter.owner);
     await this.#app.holdOrder(billId);
-    await openCheckout(this.#app, billId);
+    await this.answers.open(billId);
     this.answers.story(`opens ${billId} at the checkout`);
     return billId;
   }
@@ -96,7 +98,12 @@ export class SlowCashier {
     const isWhole = (way === 'campuran' && blocks.mix) || (way === 'bagi-rata' && blocks.share);
     const by: Charge = isWhole ? 'cash' : way;
     answers.story(`presses "Lunas" (${by}, ${bill.toPay})`);
-    const ways = { mayMix: !blocks.mix, mayTakeQris: true, counted: this.#counted, namedId: null };
+    const ways = {
+      mayMix: !blocks.mix,
+      mayTakeQris: true,
+      counted: this.#counted,
+      namedId: await this.#readNamedId(),
+    };
     const charged = await this.#toMoney.charge({ ...ways, by, bill }, answers);
     if (!charged) return;
     const { money: come, agreed, isFromPhone } = charged;
@@ -123,6 +130,16 @@ export class SlowCashier {
       default:
         return this.#takeWithPhoto(charged.by, agreed, isFromPhone);
     }
+  }
+
+  /** The partner's own way to pay. */
+  async #readNamedId(): Promise<string | null> {
+    const { deliveryPartnerId } = this.#app.useCartStore.getState();
+    const [partner] = await this.#app.query<{ payment_method_id: string | null }>(
+      'SELECT payment_method_id FROM delivery_partners WHERE id = ?',
+      [deliveryPartnerId],
+    );
+    return partner?.payment_method_id ?? null;
   }
 
   async #takeFromBalance(agreed: Agreed): Promise<void> {
@@ -182,7 +199,8 @@ export class SlowCashier {
 
   async #store(input: PaymentInput & { agreed: Agreed | null }): Promise<boolean> {
     const { story } = this.answers;
-    return this.#toMoney.pay(await this.#readBill(), input, this.answers, async (shown, paidWith) => {
+    const named = { ...input, namedId: await this.#readNamedId() };
+    return this.#toMoney.pay(await this.#readBill(), named, this.answers, async (shown, paidWith) => {
       const paid = await this.#app.processPayment(shown, paidWith).catch((error: unknown) => {
         story(`can’t store it: ${String(error)}`);
         throw error;
@@ -194,23 +212,25 @@ export class SlowCashier {
     });
   }
 
-  async #noteStored(orderId: string, { totals, toPay, cart }: ShownBill): Promise<void> {
+  async #noteStored(orderId: string, { totals, toPay, tip, cart }: ShownBill): Promise<void> {
     const { faults, wallet, takenOff } = this.answers;
     const { book, tablet } = this.#hand;
     this.hasTaken = true;
     this.answers.isOver = true;
-    const order = tablet.database.selectObject('SELECT status, total FROM orders WHERE id = ?', [orderId])!;
-    const stored = `${textOf(order.status)} with ${textOf(order.total)}`;
-    const shown = `paid with ${totals.total}`;
+    const order = tablet.database.selectObject('SELECT * FROM orders WHERE id = ?', [orderId])!;
+    const stored = `${textOf(order.status)} with ${textOf(order.total)} and a tip of ${textOf(order.tip_amount)}`;
+    const shown = `paid with ${totals.total} and a tip of ${tip}`;
     if (stored !== shown) faults.push(`the checkout said ${shown}, and the bill is ${stored}`);
     if (wallet.given > 0) wallet.settle(toPay);
     const left = cart.items.find(({ line_id }) => line_id === takenOff?.id);
     // Somebody else may have taken off the same portion.
     if (takenOff && left && left.quantity < (left.jumlah_tersimpan ?? 0)) book.callOff(takenOff, 1);
     this.answers.takenOff = null;
+    const wrong = wrongPrice(this.answers, orderId, { totals, cart });
+    if (wrong) faults.push(wrong);
     const { orderDiscount: given } = cart;
     book.take(
-      totals.subtotal - (given?.value_type === 'nominal' ? given.amount : 0),
+      sumLineNet(cart.items) - (given?.value_type === 'nominal' ? given.amount : 0),
       cart.items.map(({ menu_item_id, quantity, unit_price }) => ({
         menu_item_id,
         quantity: menu_item_id === RENT_ITEM_ID ? quantity * unit_price : quantity,
@@ -222,17 +242,20 @@ export class SlowCashier {
   /** As the screen shows it now. */
   async #readBill(): Promise<BillOnScreen> {
     const { outlet, seller: userId, shiftId } = this.#hand.counter;
-    const { currentOrderId } = this.#app.useCartStore.getState();
+    const { currentOrderId, tip: typedTip, waiterId: tippedId } = this.#app.useCartStore.getState();
     const totals = this.#app.readCartTotals()!;
+    // Nobody has paid a tip that is written up.
+    const tip = this.way === 'credit' ? 0 : Number(typedTip);
     const { dp: deposit } = await this.#app.readOrderDeposit(currentOrderId!);
     const debtor = { customerId: null, name: 'Budi', phone: '', due: '' };
-    const toPay = Math.max(0, totals.total - deposit);
-    return { outletId: outlet.id, userId, shiftId, totals, deposit, tip: 0, tippedId: null, debtor, toPay };
+    const toPay = amountDueWithTip({ total: totals.total, deposit_amount: deposit, tip_amount: tip });
+    return { outletId: outlet.id, userId, shiftId, totals, deposit, tip, tippedId, debtor, toPay };
   }
 
-  #splitBlocks({ totals, deposit, toPay }: BillOnScreen) {
-    const money = { total: totals.total, deposit_amount: deposit };
-    const isLocked = this.#app.useCartStore.getState().kunciHarga !== null;
-    return splitBlocks({ money, toPay, isLocked, isPartnered: false, ways: PART_KINDS });
+  #splitBlocks({ totals, deposit, tip, toPay }: BillOnScreen) {
+    const money = { total: totals.total, deposit_amount: deposit, tip_amount: tip };
+    const { kunciHarga, deliveryPartnerId } = this.#app.useCartStore.getState();
+    const [isLocked, isPartnered] = [kunciHarga !== null, deliveryPartnerId !== null];
+    return splitBlocks({ money, toPay, isLocked, isPartnered, ways: PART_KINDS });
   }
 }

@@ -59,7 +59,8 @@ export class Phone {
   /** Nobody has taken other money for the bill. Unless it is paid, the card still says what becomes of this. */
   settle(): void {
     const { tablet, book } = this.hand;
-    const isPaid = tablet.database.selectValue("SELECT 1 FROM orders WHERE status = 'paid'") === 1;
+    const isPaid =
+      tablet.database.selectValue("SELECT 1 FROM orders WHERE status = 'paid' AND customer_name <> ''") === 1;
     if (this.#paidAt < Infinity && isPaid) book.take(this.#amount, this.#lines);
   }
 }

@@ -1,6 +1,7 @@
+import { textOf } from '@/lib/parse-object';
 import { drawHabits } from '#test/central-server/habits';
 import { linkTablets, playOut, switchOn } from '#test/simulation/linked-tablets';
-import { ACTS, type Act, type ActName } from '#test/simulation/pairs/acts';
+import { ACTS, type Act } from '#test/simulation/pairs/acts';
 import { Book } from '#test/simulation/pairs/book';
 import type { Bills, Hand } from '#test/simulation/pairs/hand';
 import { findFaults } from '#test/simulation/pairs/judge';
@@ -10,49 +11,28 @@ import { NETWORKS, PLAIN, reachOver, settle, type PairReport } from '#test/simul
 import { findPaperFaults } from '#test/simulation/pairs/paper';
 import { readTold } from '#test/simulation/pairs/told';
 import type { Stage } from '#test/simulation/simulation';
-import { BILLS, openBill, type BillKind } from './bills';
+import { openBill } from './bills';
 import { Answers } from './answers';
 import { SlowCashier, WAYS } from './cashier';
 import { Phone } from './phone';
+import { BY_PHONE, sceneOf, type Meanwhile } from './scenes';
+import { leaveServer, prepareVisit } from './visits';
 
 const MINUTE_MS = 60_000;
 /** Until then, some dishes cost less. */
 const HAPPY_HOUR_MS = 13 * MINUTE_MS;
-const KINDS = Object.keys(BILLS) as BillKind[];
-
-const BY_PHONE = 'sees the guest pay by phone';
-/** What others do meanwhile. */
-const MEANWHILE = [
-  BY_PHONE,
-  'opens the bill',
-  'adds a dish',
-  'sees guests add by phone',
-  'sees guests order beside it by phone',
-  'refuses one portion',
-  'refuses a dish',
-  'takes an amount off',
-  'takes off a portion',
-  'marks a portion as made',
-  'leads the guests to another table',
-  'pays',
-  'lets a guest pay one portion',
-  'divides the bill',
-  'joins it to another',
-  'calls the order off',
-] as const satisfies readonly (ActName | typeof BY_PHONE)[];
-
-const SCENES = KINDS.flatMap((kind) => MEANWHILE.flatMap((what) => WAYS.map((way) => ({ kind, what, way }))));
-/** A few neighbours have something of everything. No number of scenes is a multiple of it. */
-const FAR_APART = 389;
-
 const PAID_BY_MEMBER_SQL = `SELECT COALESCE(SUM(total - COALESCE(deposit_amount, 0)), 0) FROM orders
   WHERE status = 'paid' AND payment_method = 'saldo'`;
 
+const WEIGHED_SQL =
+  'SELECT menu_item_id, MAX(quantity) FROM order_items WHERE satuan IS NOT NULL GROUP BY menu_item_id';
+
 /** One guest pays at a checkout where people take their time, while others go on with the same bill. */
 export async function playCheckout(stage: Stage, seed: number): Promise<PairReport> {
-  const { way, what, kind } = SCENES[(seed * FAR_APART) % SCENES.length]!;
-  const arrangement = arrangementOf(seed, WAYS.length);
-  const count = 2 + Number('isInKitchen' in ARRANGEMENTS[arrangement]);
+  const { way, what, kind, visit, otherWay, others, name: about } = sceneOf(seed);
+  const { isAlone = false } = visit;
+  const arrangement = isAlone ? 'each prints its own' : arrangementOf(seed, WAYS.length);
+  const count = isAlone ? 1 : 2 + Number('isInKitchen' in ARRANGEMENTS[arrangement]);
   let draw = (_below: number): number => 0;
   const condition = NETWORKS[Math.floor(seed / 7) % NETWORKS.length]!;
   const isBusy = seed % 3 === 0;
@@ -66,8 +46,10 @@ export async function playCheckout(stage: Stage, seed: number): Promise<PairRepo
   business.habits = drawHabits(seed + 1);
   const story: string[] = [];
   const told = (text: string) => void story.push(`${new Date(time.now).toISOString().slice(11, 23)} ${text}`);
-  const name = `${kind} paid by ${way}, and the other ${what} (${condition}, ${arrangement})`;
+  const name = `${about} (${condition}, ${arrangement})`;
   story.push(name);
+  prepareVisit(visit, way, business, tablets);
+  if (isAlone) leaveServer(tablets[0]!);
   const kitchen = new Kitchen(arrangement, tablets, time, told);
   const book = new Book(isBusy);
   const play = async (): Promise<string[]> => {
@@ -80,7 +62,7 @@ export async function playCheckout(stage: Stage, seed: number): Promise<PairRepo
       const role = index === 0 && kind !== 'one of an earlier shift' && seed % 2 === 0 ? 'cashier' : 'owner';
       const counter = await tablet.app.openCounter(9_000_000, role);
       const menu = await dishesFor(tablet.app, 'plain');
-      if (index === 0) for (const line of menu) book.know(line);
+      if (index === 0) for (const [at, line] of menu.entries()) book.know(visit.dish?.(line, at) ?? line);
       const [extraDish, phoneDish] = [menu[3 + index]!.menu_item_id, menu[6]!.menu_item_id];
       const { app } = tablet;
       const [user] = await app.query('SELECT * FROM users WHERE id = ?', [counter.seller]);
@@ -89,8 +71,8 @@ export async function playCheckout(stage: Stage, seed: number): Promise<PairRepo
       app.useActiveShiftStore.setState({ activeShift: shift as never });
       hands.push({ tablet, counter, business, bills, book, gameId: null, extraDish, phoneDish, random });
     }
-    const [cashier, other] = hands as [Hand, Hand];
-    await openBill(kind, cashier, hands);
+    const [cashier, other = cashier] = hands as [Hand, Hand?];
+    await openBill(kind, visit, cashier, hands);
     const all = tablets.map((tablet) => ({ tablet }));
     await settle(time, all);
     draw = random;
@@ -99,47 +81,65 @@ export async function playCheckout(stage: Stage, seed: number): Promise<PairRepo
     const member = business.members[0]!;
     const { saldo: paidIn } = member;
     const hears = condition === 'good';
-    const answers = new Answers(cashier, time, (text) => told(`K1 ${text}`));
-    const slow = new SlowCashier(answers, way, phone, hears);
+    const tillOf = (hand: Hand, by: typeof way) => {
+      const tell = (text: string) => told(`K${hands.indexOf(hand) + 1} ${text}`);
+      return new SlowCashier(new Answers(hand, time, tell, visit), by, phone, hears);
+    };
+    const tills = [tillOf(cashier, way), ...(otherWay ? [tillOf(other, otherWay)] : [])];
     if (what === BY_PHONE) phone.connect();
-    const act = async (what: (typeof MEANWHILE)[number]) => {
+    const who = isAlone ? 'K1 beside it' : 'K2';
+    const act = async (what: Meanwhile) => {
       await time.wait(random(45_000));
       const { open, finish }: Act = what === BY_PHONE ? { finish: () => phone.pay() } : ACTS[what];
       try {
         await open?.(other);
-        told(`K2 ${what} …`);
+        told(`${who} ${what} …`);
         await time.wait(random(10_000));
         await finish(other);
-        told(`K2 ${what}`);
+        told(`${who} ${what}`);
       } catch (error) {
-        told(`K2 ${what}: refused, ${String(error)}`);
+        told(`${who} ${what}: refused, ${String(error)}`);
       }
     };
     const meanwhile = async () => {
+      if (otherWay) return;
       await act(what);
-      if (isBusy) await act(MEANWHILE[1 + random(MEANWHILE.length - 1)]!);
+      if (isBusy) await act(others[random(others.length)]!);
     };
-    await Promise.all([slow.serve(bills.budi), meanwhile()]);
+    const besides = async () => {
+      if (!visit.meanwhile) return;
+      await time.wait(random(90_000));
+      await visit.meanwhile(other).then(
+        (done) => told(`K2 ${done}`),
+        (error: unknown) => told(`K2 can’t do more: ${String(error)}`),
+      );
+    };
+    const takeMoney = async (till: SlowCashier, index: number) => {
+      if (index > 0) await time.wait(random(45_000));
+      await till.serve(bills.budi);
+    };
+    await Promise.all([...tills.map(takeMoney), meanwhile(), besides()]);
     // Whoever was told that the bill is over has ordered nothing more.
-    const { database } = cashier.tablet;
-    const hasAdded = database.selectValue('SELECT 1 FROM order_items WHERE menu_item_id = ?', [
-      cashier.extraDish,
-    ]);
-    if (hasAdded) book.add('ordered', cashier.extraDish, 1);
-    if (!slow.hasTaken) await phone.tapCard();
+    for (const { tablet, extraDish } of tills.map(({ answers }) => answers.hand)) {
+      const added = 'SELECT 1 FROM order_items WHERE menu_item_id = ?';
+      if (tablet.database.selectValue(added, [extraDish])) book.add('ordered', extraDish, 1);
+    }
+    const [weighed] = cashier.tablet.database.selectArrays(WEIGHED_SQL);
+    if (weighed) book.weigh(textOf(weighed[0]), Number(weighed[1]));
+    const isTaken = tills.some(({ hasTaken }) => hasTaken);
+    if (!isTaken) await phone.tapCard();
     await time.wait(90_000);
     draw = () => 0;
     await settle(time, all);
-    if (!slow.hasTaken) phone.settle();
+    if (!isTaken) phone.settle();
     const found = await findFaults(hands, book, [ACTS['opens the bill'], ACTS.pays], told);
-    const paidByMember = Number(database.selectValue(PAID_BY_MEMBER_SQL));
-    if (paidIn - member.saldo !== paidByMember) {
-      found.push(`the member has paid ${paidIn - member.saldo}, and ${paidByMember} are stored`);
+    const paidByMember = hands.map(({ tablet }) => Number(tablet.database.selectValue(PAID_BY_MEMBER_SQL)));
+    if (!paidByMember.includes(paidIn - member.saldo)) {
+      found.push(`the member has paid ${paidIn - member.saldo}, and ${paidByMember.join(' or ')} are stored`);
     }
     for (const tablet of kitchen.printing) await kitchen.printOwed(tablet);
     return [
-      ...answers.faults,
-      ...answers.wallet.faults,
+      ...tills.flatMap(({ answers }) => [...answers.faults, ...answers.wallet.faults]),
       ...found,
       ...findPaperFaults(kitchen, book, await readTold(hands, book)),
     ];

@@ -1,5 +1,4 @@
 import { RENT_ITEM_ID } from '#test/central-server/arena/rent-bills';
-import { openCheckout } from '#test/simulation/checkout';
 import { dish } from '#test/simulation/pairs/acts';
 import type { Answers } from './answers';
 
@@ -8,7 +7,9 @@ export async function hearWishes(cashier: Answers, billId: string): Promise<stri
   const { hand, story } = cashier;
   const { app } = hand.tablet;
   const { items, updateQty, addItem, kunciHarga } = app.useCartStore.getState();
-  const line = items.find(({ quantity, menu_item_id }) => quantity > 1 && menu_item_id !== RENT_ITEM_ID);
+  const line = items.find(
+    ({ quantity, menu_item_id, satuan }) => quantity > 1 && !satuan && menu_item_id !== RENT_ITEM_ID,
+  );
   if (!line || kunciHarga) return null;
   const { line_id: id, name, quantity } = line;
   switch (hand.random(6)) {
@@ -24,7 +25,13 @@ export async function hearWishes(cashier: Answers, billId: string): Promise<stri
     case 2:
       try {
         const { bayarId, sisaId } = await app.bayarSebagian(billId, [{ id, jumlah: 1 }], hand.counter.owner);
-        await openCheckout(app, bayarId);
+        if (sisaId) {
+          hand.book.divisions += 1;
+          // Whoever was found as a member pays for their own dishes.
+          app.useCartStore.getState().clearLoyalty();
+          cashier.isMemberHere = false;
+        }
+        app.useCartStore.getState().hydrateFromOrder(await app.resumeOrderToCart(bayarId));
         story(`lets a guest pay one ${name}: ${bayarId}`);
         return sisaId;
       } catch (error) {

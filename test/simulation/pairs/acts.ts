@@ -176,6 +176,7 @@ async function endGame(hand: Hand): Promise<void> {
 async function payPart(hand: Hand): Promise<void> {
   const { app } = hand.tablet;
   const { bayarId } = await app.bayarSebagian(hand.bills.budi, await onePortion(hand), hand.counter.owner);
+  hand.book.divisions += 1;
   await openCheckout(app, bayarId);
   await payWhole(hand);
 }
@@ -184,6 +185,7 @@ async function divide(hand: Hand): Promise<void> {
   const { app } = hand.tablet;
   await app.holdOrder(hand.bills.budi);
   await app.pisahNotaTerbuka(hand.bills.budi, await onePortion(hand), hand.counter.owner);
+  hand.book.divisions += 1;
 }
 
 async function join({ tablet: { app }, counter, bills, book }: Hand): Promise<void> {

@@ -36,6 +36,12 @@ interface Discount {
   isByHand: boolean;
 }
 
+/** Of the whole bill. A voucher stays in one piece. */
+export type OwnDiscount = { amount: number } | { percent: number; isVoucher?: true };
+
+/** The least and the most that something may be. */
+export type Range = readonly [least: number, most: number];
+
 /** As it stood on a tablet when somebody called portions of it off. */
 interface SeenLine {
   id: string;
@@ -52,6 +58,9 @@ interface PaidLine {
 
 type DishOnMenu = Pick<CartLine, 'menu_item_id' | 'name' | 'unit_price' | 'quantity' | 'discount'>;
 
+/** Of those on the menu. */
+const ANIS_DISH = 2;
+
 /** What stayed on the bill when a dish was divided is the same line for whoever hasn't heard of that. */
 const isRestOf = (id: string, line: string) => tailOf(id) === tailFor(line, 'sisa');
 
@@ -63,8 +72,12 @@ export class Book {
   /** After many changes nobody could say which bill a discount has gone with: it may have been paid or called off. */
   constructor(readonly isLongStory: boolean) {}
 
-  /** At most by so much Budi's bill is cheaper as a whole, whatever comes to it or leaves it. */
-  ownDiscount = 0;
+  /** What Budi's bill was opened with, and keeps whatever comes to it or leaves it. */
+  ownDiscount: OwnDiscount | null = null;
+  /** For bringing his dishes. */
+  fee = 0;
+  /** How often a part of it became a bill of its own. */
+  divisions = 0;
 
   /** What was taken off Budi's bill, and not yet off a payment. */
   discounts: Discount[] = [];
@@ -89,6 +102,14 @@ export class Book {
 
   add(what: 'ordered' | 'calledOff' | 'paid' | 'byGuests' | 'beside', dish: string, portions: number): void {
     this.dishes.get(dish)![what] += portions;
+  }
+
+  /** Where more of it was put on the scales, what was made isn't all. */
+  weigh(dish: string, quantity: number): void {
+    const portions = this.dishes.get(dish)!;
+    if (quantity <= portions.ordered) return;
+    portions.ordered = quantity;
+    portions.made = 0;
   }
 
   /** The portion that was just ordered costs so much less than others. */
@@ -165,6 +186,33 @@ export class Book {
     const isLost =
       !this.isLongStory && own.every(([id]) => this.dueOf(id) === 0) && own.some(([, { paid }]) => paid > 0);
     return isLost ? this.#given : [];
+  }
+
+  /** The same of what is left to pay, less the fee for bringing it. Whatever comes to a bill that is paid may have neither. */
+  discountDue(dueOf: (dish: string) => number): Range {
+    const budis = [...this.dishes].filter((_, index) => index !== ANIS_DISH);
+    const worth = budis.reduce((sum, [id, { price }]) => sum + price * dueOf(id), 0);
+    const [least, most] = this.ownDiscountOn(worth);
+    const fee = worth > 0 ? this.fee : 0;
+    return budis.some(([, { paid }]) => paid > 0) ? [-fee, most] : [least - fee, most - fee];
+  }
+
+  /** What the bill's own discount takes off so much of it. A bill costs whole rupiah. */
+  ownDiscountOn(worth: number): Range {
+    const own = this.ownDiscount;
+    if (!own || worth === 0) return [0, 0];
+    const on = (base: number) => ('amount' in own ? Math.min(own.amount, base) : (base * own.percent) / 100);
+    if (this.#isOwnDiscountKnown(own)) return [Math.floor(on(worth)), Math.ceil(on(worth))];
+    const all = [...this.dishes.values()].reduce((sum, { price, ordered }) => sum + price * ordered, 0);
+    return [0, Math.ceil(on(all))];
+  }
+
+  /** Once the bill was joined or divided, or has got another discount, it depends on what came first. */
+  #isOwnDiscountKnown(own: OwnDiscount): boolean {
+    const isDivided = 'isVoucher' in own && this.divisions > 0;
+    const isJoined =
+      this.joins + this.passes > 0 || [...this.dishes.values()].some(({ beside }) => beside > 0);
+    return !this.isLongStory && !isDivided && !isJoined && this.discounts.length === 0;
   }
 
   get #given(): readonly number[] {

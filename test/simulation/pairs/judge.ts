@@ -74,7 +74,9 @@ function faultsOn(hand: Hand, book: Book, told: Told): string[] {
   const faults: string[] = [];
   const portions = portionsOn(hand);
   const owed = new Map<string, number>();
-  const unsent = database.selectValues('SELECT id FROM orders WHERE is_dirty = 1');
+  // Nothing waits for a server that isn't there.
+  const unsent = database.selectValues(`SELECT id FROM orders WHERE is_dirty = 1
+    AND EXISTS (SELECT 1 FROM app_settings WHERE key = 'sync_server_ready' AND value = '1')`);
   const isRefused = (id: unknown) => told.refusedIds.includes(textOf(id));
   // A payment that was taken here stands in the place of the one that the server has for the same bill.
   const seesAllPayments = !unsent.some(isRefused);
@@ -102,7 +104,8 @@ function faultsOn(hand: Hand, book: Book, told: Told): string[] {
   );
   const due = book.sumsOf((id) => owed.get(id)!);
   const sums = due.flatMap((sum) => sumsOf(told.discounts).map((amount) => sum + amount));
-  const isRight = sums.some((sum) => open <= sum && open >= sum - book.ownDiscount);
+  const [least, most] = book.discountDue((id) => owed.get(id)!);
+  const isRight = sums.some((sum) => open <= sum - least && open >= sum - most);
   if (!isRight) faults.push(`${open} is due, and ${due.join(' or ')} should be`);
   const place = database.selectValue(
     "SELECT table_id FROM orders WHERE status IN ('open', 'ready') AND id = ? AND table_id IS NOT ?",

@@ -223,7 +223,11 @@ async function sellWithVoucher({ app, counter, about: voucher_id }: Person) {
   );
 }
 
-async function sellOnBirthday({ app, counter, about: loyaltyMemberId }: Person) {
+export async function sellOnBirthday({
+  app,
+  counter,
+  about: loyaltyMemberId,
+}: Pick<Person, 'app' | 'counter' | 'about'>) {
   const { totals, ...sale } = app.cashSale(counter, await app.cartOf(2));
   const total = totals.total - BIRTHDAY_DISCOUNT;
   await app.saveOrder({

@@ -31,6 +31,7 @@ test.each([
     missing: new Map(),
     overpaid: new Map(),
     billedAnew: new Map(),
+    refused: new Map(),
   });
   expect(faults.length === 0).toBe(isRight);
 });

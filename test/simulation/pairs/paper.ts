@@ -33,7 +33,7 @@ interface Notices {
 export function findPaperFaults(
   kitchen: Paper,
   book: Book,
-  told: Pick<Told, 'missing' | 'overpaid' | 'billedAnew'>,
+  told: Pick<Told, 'missing' | 'overpaid' | 'billedAnew' | 'refused'>,
 ): string[] {
   const dishes = [...book.dishes].filter(([id]) => id !== RENT_ITEM_ID);
   return dishes.flatMap(([id, portions]) => {
@@ -45,7 +45,15 @@ export function findPaperFaults(
     };
     // A tablet whose app has ended can't know what is out. Whoever has that paper does nothing more.
     const readings = [readAll(kitchen.sheets, name), readAll(kitchen.sheets, name, kitchen.isLate)];
-    if (readings.some((read) => isToldRight(read, portions, notices, kitchen))) return [];
+    // What was ordered or called off only with a payment that the server has refused stays with whoever has taken that.
+    const refused = told.refused.get(id) ?? 0;
+    const unsent = [
+      notices,
+      { ...notices, toEnter: notices.toEnter + refused },
+      { ...notices, toReturn: notices.toReturn + refused },
+    ];
+    const isRight = (read: Read) => unsent.some((some) => isToldRight(read, portions, some, kitchen));
+    if (readings.some(isRight)) return [];
     const said = kitchen.tablets.flatMap((_, index) => {
       const sheets = kitchen.sheets.filter(({ tablet }) => tablet === index);
       const own = textOf(readAll(sheets, name));

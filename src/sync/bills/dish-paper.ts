@@ -3,7 +3,7 @@ import type { Tables } from '@/db/rows';
 import { insertQuietly } from '@/db/statements';
 import { isFirstOfFamily } from '@/lib/derived-id';
 import { groupBy } from '@/lib/group-by';
-import { subtractQty, toMilli } from '@/lib/money/quantity';
+import { toMilli } from '@/lib/money/quantity';
 import { orderedPortions } from '@/lib/order/portion-id';
 import { textOf } from '@/lib/parse-object';
 import type { KitchenDestination } from '@/lib/printer-roles';
@@ -103,7 +103,7 @@ export function dishStatements({
         now: now.map((row) => rowOf(row, 'now')),
         wantedBefore: portions(countWanted(before) / 1000),
         wanted: portions(countWanted(now, [...paidFor, ...missing]) / 1000),
-        again: portions(lost.reduce((sum, { quantity }) => subtractQty(sum, -Number(quantity)), 0)),
+        again: portions(Math.min(countLost(lost), countLeft(now)) / 1000),
         isOurs,
         isNamed: paper.role.setelan.dariPusat || paper.role.setelan.dariTablet,
       },
@@ -127,10 +127,19 @@ function countWanted(rows: readonly Portion[], without: readonly { quantity?: un
     countPortions(rows.filter((row) => states.includes(stateOf(row))));
   const ordered = orderedPortions(rows.map(({ line }) => line));
   if (ordered === null) return sum('open', 'paid');
-  const lost = without.reduce((all, { quantity }) => all + toMilli(Number(quantity)), 0);
+  const lost = countLost(without);
   // What came late may be a portion that the payment has in another line.
   const late = Math.min(sum('late'), Math.max(0, ordered - sum('off') - sum('paid')));
   return Math.max(0, ordered - sum('off') - late - lost);
+}
+
+const countLost = (lost: readonly { quantity?: unknown }[]) =>
+  lost.reduce((sum, { quantity }) => sum + toMilli(Number(quantity)), 0);
+
+/** Portions that nobody has called off or paid: what came late as one line may hold some that were called off elsewhere. */
+function countLeft(rows: readonly Portion[]): number {
+  const ended = rows.filter((row) => ['off', 'paid'].includes(stateOf(row)));
+  return Math.max(0, (orderedPortions(rows.map(({ line }) => line)) ?? Infinity) - countPortions(ended));
 }
 
 /** How each line of a bill that others have changed was to be made before, and is now. */

@@ -138,6 +138,34 @@ test('a portion that was called off here, paid elsewhere and then told by the se
   ]);
 });
 
+test('of two portions that a payment has passed over, the one that others have called off isn’t called off here, too', async () => {
+  const dish = { ...rice, id: newId(), order_id: 'asal', created_at: new Date().toISOString() };
+  const joined = { ...dish, id: portionId(dish, [], 'gabung'), order_id: 'gabung' };
+  const off = { ...dish, ...one, id: portionId(dish, [], 'ditolak'), cancelled: 1, cancel_reason: 'Salah' };
+  const reason = mergeReason('K1-gabung');
+  const left = { ...dish, ...one, cancelled: 1, cancel_reason: reason };
+  const bill = orderOf('gabung', 'open', 45_000);
+  const tea = { ...dish, id: newId(), order_id: 'gabung', name: 'Teh', quantity: 1, unit_price: 5000 };
+  const paper = { tujuan: 'dapur', order_id: 'gabung', nama: 'Nasi', qty: 2 } as const;
+  await runBatch([
+    insertQuietly('orders', { ...orderOf('asal', 'cancelled', 0), void_reason: reason }),
+    insertQuietly('orders', bill),
+    ...[{ ...left, quantity: 2 }, joined, tea].map((line) => insertQuietly('order_items', line)),
+    insertQuietly('kot_tercetak', { ...paper, order_item_id: joined.id }),
+  ]);
+  await arrive({
+    orders: [
+      { ...orderOf('asal', 'cancelled', 0), void_reason: reason },
+      { ...bill, status: 'paid', subtotal: 5000 },
+    ],
+    order_items: [left, off, joined, tea],
+  });
+  expect(
+    await query(`SELECT SUM(qty) AS toCallOff FROM kot_tercetak JOIN order_items AS baris ON baris.id = order_item_id
+      WHERE cancelled = 1`),
+  ).toEqual([{ toCallOff: 1 }]);
+});
+
 const soup = { ...rice, id: newId(), order_id: 'bayar', created_at: new Date().toISOString() };
 const soupApart = { ...soup, ...one, id: portionId(soup, [], 'pisah'), order_id: 'pisah' };
 

@@ -27,7 +27,7 @@ export function CashMovementForm({ form, outletId }: { form: MovementForm; outle
       ? [DRAWER_PURCHASE_KIND, ...CASH_MOVEMENT_KINDS.cash_out]
       : CASH_MOVEMENT_KINDS.cash_in;
   return (
-    <Panel className="flex flex-col gap-4">
+    <Panel className="grid items-start gap-4 tegak:grid-cols-2">
       <SelectField
         label="Untuk apa"
         value={kind}
@@ -52,7 +52,7 @@ export function CashMovementForm({ form, outletId }: { form: MovementForm; outle
           />
         ))}
       {form.isLoan && <Employee form={form} />}
-      <RupiahInput label="Jumlah" value={entries.amount} onChange={(amount) => change({ amount })} />
+      <RupiahInput large label="Jumlah" value={entries.amount} onChange={(amount) => change({ amount })} />
       <TextArea
         label="Keterangan"
         rows={2}

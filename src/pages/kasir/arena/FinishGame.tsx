@@ -19,6 +19,7 @@ export function FinishGame({
   const { save, busy, error } = useSave(onFinish);
   const rent = useHallClock(hall, (now) => runningRent(session, now));
   const { total: unpaid, apart } = unpaidAtEnd(bills ?? [], rent);
+  const isPaid = session.cara === 'paket' && bills !== undefined && rent + unpaid === 0;
   return (
     <div className="flex w-full flex-col gap-2">
       <ResultLine error={error} />
@@ -35,7 +36,9 @@ export function FinishGame({
       <p className="text-kecil text-balance text-tinta-2 pendek:hidden">
         {unpaid > 0
           ? `Timer berhenti, lalu bill ${noun} ini dibuka di kasir. Sudah termasuk ${formatArenaRupiah(unpaid)} yang belum dibayar.`
-          : 'Timer berhenti, nota sewa dibuat lalu dibuka di kasir.'}
+          : isPaid
+            ? 'Timer berhenti. Semuanya sudah dibayar.'
+            : 'Timer berhenti, nota sewa dibuat lalu dibuka di kasir.'}
         {apart > 0 && ` ${formatArenaRupiah(apart)} dibayar terpisah di Open Bill.`}
       </p>
     </div>

@@ -1,3 +1,4 @@
+import { query } from '@/db/database';
 import { messageOf } from '@/lib/message-of';
 import { formatRupiah } from '@/lib/money/money';
 import { formatQtyTimes, subtractQty } from '@/lib/money/quantity';
@@ -5,6 +6,7 @@ import { amountDueWithTip } from '@/lib/money/order-totals';
 import type { CartLine } from '@/lib/order/cart-line';
 import { readCartTotals } from '@/pages/kasir/use-cart-totals';
 import { closedBillNews } from '@/services/bills/central-check';
+import { hasClaimedThisYear } from '@/services/customers/loyalty-points';
 import type { PaymentInput } from '@/services/payment/process-payment';
 import { useCartStore } from '@/stores/cart.store';
 import type { BillWatch } from './bill-watch';
@@ -27,13 +29,26 @@ export async function refusedAfterPayment(
     const end = closed.isi.status === 'paid' ? 'dibayar' : 'dibatalkan';
     return `Bill ini sudah ${end} di tempat lain. Kembalikan ${formatRupiah(paid)} ke tamu.`;
   }
+  const isBirthdaySpent = await dropSpentBirthday().catch(() => false);
   const changed = await watch.readChangesOfPaid();
-  if (!changed || typeof changed === 'string') {
+  if (typeof changed === 'string' || (!changed && !isBirthdaySpent)) {
     return `${messageOf(failure)} Tamu sudah membayar ${formatRupiah(paid)}: jangan tagih lagi. Simpan sekali lagi, atau kembalikan uangnya.`;
   }
-  takeNews(changed);
+  if (changed) takeNews(changed);
   const due = amountDueWithTip({ total: readCartTotals()!.total, deposit_amount, tip_amount });
-  return `${whatHasChanged(before, changed.items)} ${whatNow(due, paid, parts !== undefined)}`;
+  const news = [
+    ...(isBirthdaySpent ? ['Diskon ulang tahun member ini sudah dipakai di tempat lain.'] : []),
+    ...(changed ? [whatHasChanged(before, changed.items)] : []),
+  ];
+  return `${news.join(' ')} ${whatNow(due, paid, parts !== undefined)}`;
+}
+
+/** The year's one discount may have been given elsewhere while the guest paid: what is left is the everyday one. */
+async function dropSpentBirthday(): Promise<boolean> {
+  const { loyaltyInfo: found, setLoyaltyInfo } = useCartStore.getState();
+  if (!found?.isBirthday || !(await hasClaimedThisYear(query, found.member.id))) return false;
+  setLoyaltyInfo({ ...found, birthday: null });
+  return true;
 }
 
 function whatHasChanged(before: readonly CartLine[], now: readonly CartLine[]): string {

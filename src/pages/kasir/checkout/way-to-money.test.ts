@@ -5,7 +5,13 @@ import { insertRow } from '@/db/statements';
 import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
 import { PerluPersetujuan } from '@/lib/people/approval';
 import { depositApplied } from '@/lib/money/order-totals';
+import { formatRupiah } from '@/lib/money/money';
+import { nowIso, todayWib } from '@/lib/time';
 import { newId } from '@/lib/uuid';
+import { createLoyaltyMember } from '@/services/customers/loyalty-members';
+import { saveLoyaltyTiers } from '@/services/customers/loyalty.service';
+import { lookupMemberBenefits } from '@/services/customers/member-benefits';
+import { readCartTotals } from '@/pages/kasir/use-cart-totals';
 import { resumeOrderToCart } from '@/services/order/bill/resume-order';
 import { processPayment, type PaymentInput } from '@/services/payment/process-payment';
 import { useAppStore } from '@/stores/app.store';
@@ -88,6 +94,16 @@ const TEN_OFF: AppliedDiscount = {
 };
 const OF_OTHERS = { type: 'manual', value_type: 'nominal', value: 1000, amount: 1000 };
 
+const TIER = {
+  tier_order: 1,
+  name: 'Perak',
+  color: '#94A3B8',
+  min_points: 0,
+  discount_cap: 0,
+  birthday_discount_cap: 0,
+  birthday_window_days: 7,
+};
+
 /** The saved bill lies open at the checkout. */
 async function openBill(discount?: Partial<AppliedDiscount>) {
   if (discount) cart().setOrderDiscount({ ...TEN_OFF, ...discount });
@@ -98,7 +114,7 @@ async function openBill(discount?: Partial<AppliedDiscount>) {
 
 function bill() {
   const deposit = Number(bills().find('orders', orderId)?.data.deposit_amount ?? 0);
-  const shown = shownBill(counter);
+  const shown = { ...shownBill(counter), totals: readCartTotals()! };
   return {
     ...shown,
     deposit,
@@ -287,6 +303,28 @@ test.each([
     expect(await duesAfterwards()).toMatchObject([{ status: 'paid', dishes: 3 }]);
   },
 );
+
+test('a member whose birthday discount was used elsewhere while they paid is told what is missing, and pays that', async () => {
+  const outletId = counter.outlet.id;
+  await saveLoyaltyTiers(outletId, [{ ...TIER, discount_pct: 5, birthday_discount_pct: 20 }], counter.owner);
+  const { id: memberId } = await createLoyaltyMember(
+    outletId,
+    { name: 'Ratna', phone: '08123456789', birthDate: `1990${todayWib().slice(4)}` },
+    counter.owner,
+  );
+  await openBill();
+  cart().setLoyaltyInfo((await lookupMemberBenefits(outletId, '08123456789', bill().totals.subtotal))!);
+  const { payAgain, paid } = await payMeanwhile(async () => {
+    const claim = { member_id: memberId, claim_year: Number(todayWib().slice(0, 4)), claimed_at: nowIso() };
+    await runBatch([insertRow('loyalty_birthday_claims', { id: 'lain', order_id: 'lain', ...claim })]);
+  });
+  const missing = formatRupiah(bill().toPay - paid);
+  expect(told).toEqual([
+    `Diskon ulang tahun member ini sudah dipakai di tempat lain. Tamu masih kurang ${missing}. Terima sisanya, lalu simpan.`,
+  ]);
+  expect(bill().totals.loyaltyDiscountAmount).toBe(bill().totals.subtotal / 20);
+  expect(await payAgain()).toBe(true);
+});
 
 test('the money for a bill that was paid elsewhere meanwhile goes back', async () => {
   await openBill();

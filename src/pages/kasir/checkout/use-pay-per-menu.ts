@@ -1,5 +1,6 @@
 import { cartMatchesSavedOrder, type SplitChoice } from '@/lib/money/bill-split';
 import { messageOf } from '@/lib/message-of';
+import { asTask } from '@/lib/server-wait';
 import { bayarSebagian } from '@/services/bills/pay-part';
 import { bacaBarisPisah } from '@/services/bills/split-lines';
 import { useAuthStore } from '@/stores/auth.store';
@@ -45,7 +46,7 @@ export function usePayPerMenu({
     const userId = useAuthStore.getState().currentUser?.id;
     if (!orderId || !userId) return;
     onError('');
-    await whileStoringCart(async () => {
+    const divide = async () => {
       try {
         const { bayarId, sisaId } = await bayarSebagian(orderId, choices, userId);
         if (sisaId) onDivided();
@@ -55,7 +56,8 @@ export function usePayPerMenu({
         onError(messageOf(error));
         await loadIfUntouched(orderId).catch(() => undefined);
       }
-    });
+    };
+    await asTask(() => whileStoringCart(divide));
     onEnd();
   };
   return { open: () => void open(), split: (choices) => void split(choices) };

@@ -79,6 +79,12 @@ export function withBetterDiscount(benefits: MemberBenefits, amount: number): Me
   return { ...benefits, isBirthday, activeDiscountPct: percent, activeDiscountCap: cap };
 }
 
+/** Once the year's one birthday discount was given for another sale; null as long as it wasn't. */
+export async function withoutSpentBirthday(benefits: MemberBenefits): Promise<MemberBenefits | null> {
+  const isSpent = benefits.isBirthday && (await hasClaimedThisYear(query, benefits.member.id));
+  return isSpent ? { ...benefits, birthday: null } : null;
+}
+
 /** Who stayed away too long gets no discount, until the next sale. */
 function isStillActive(member: LoyaltyMemberRow, program: LoyaltyProgram | null): boolean {
   if (!program || !member.last_transaction_at) return true;

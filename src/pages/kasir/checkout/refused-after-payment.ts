@@ -1,4 +1,3 @@
-import { query } from '@/db/database';
 import { messageOf } from '@/lib/message-of';
 import { formatRupiah } from '@/lib/money/money';
 import { formatQtyTimes, subtractQty } from '@/lib/money/quantity';
@@ -6,7 +5,7 @@ import { amountDueWithTip } from '@/lib/money/order-totals';
 import type { CartLine } from '@/lib/order/cart-line';
 import { readCartTotals } from '@/pages/kasir/use-cart-totals';
 import { closedBillNews } from '@/services/bills/central-check';
-import { hasClaimedThisYear } from '@/services/customers/loyalty-points';
+import { withoutSpentBirthday } from '@/services/customers/member-benefits';
 import type { PaymentInput } from '@/services/payment/process-payment';
 import { useCartStore } from '@/stores/cart.store';
 import type { BillWatch } from './bill-watch';
@@ -46,9 +45,9 @@ export async function refusedAfterPayment(
 /** The year's one discount may have been given elsewhere while the guest paid: what is left is the everyday one. */
 async function dropSpentBirthday(): Promise<boolean> {
   const { loyaltyInfo: found, setLoyaltyInfo } = useCartStore.getState();
-  if (!found?.isBirthday || !(await hasClaimedThisYear(query, found.member.id))) return false;
-  setLoyaltyInfo({ ...found, birthday: null });
-  return true;
+  const left = found && (await withoutSpentBirthday(found));
+  if (left) setLoyaltyInfo(left);
+  return left !== null;
 }
 
 function whatHasChanged(before: readonly CartLine[], now: readonly CartLine[]): string {

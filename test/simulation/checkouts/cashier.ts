@@ -206,6 +206,10 @@ export class SlowCashier {
         throw error;
       });
       story(`stores ${shown.totals.total} for ${paid.orderId}, and reads: ${paid.warning ?? 'Lunas'}`);
+      const { received = shown.toPay } = paidWith;
+      if (received !== shown.toPay) {
+        this.answers.faults.push(`the cashier has seen ${received}, and ${shown.toPay} are stored`);
+      }
       await this.#noteStored(paid.orderId, shown);
       this.#app.useCartStore.getState().clearCart();
       return true;

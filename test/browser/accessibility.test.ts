@@ -8,7 +8,11 @@ import { fillHouse } from './busy-house';
 import { openBusiness } from './for-test';
 import { textFaults } from './text-faults';
 
-const THEMES = ['terang', 'gelap'] as const;
+/** The second one brings nothing but other colours. */
+const THEMES: Readonly<Record<string, axe.RunOptions>> = {
+  terang: { rules: { 'label-content-name-mismatch': { enabled: true } } },
+  gelap: { runOnly: ['color-contrast', 'link-in-text-block'] },
+};
 
 /** Where an address names a row: one that is there. */
 const ROWS: Readonly<Record<string, string>> = {
@@ -163,21 +167,18 @@ async function open(page: Page, path: string): Promise<void> {
 /** What the checker finds in both themes. */
 async function unreadable(page: Page, place: string, within = 'html'): Promise<string[]> {
   const found: string[] = [];
-  for (const theme of THEMES) {
+  for (const [theme, rules] of Object.entries(THEMES)) {
     found.push(
       ...(await page.evaluate(
-        async ([shown, context]) => {
+        async ([shown, context, options]) => {
           document.documentElement.dataset.tema = shown;
           const checker = (globalThis as unknown as { axe: typeof axe }).axe;
-          const { violations } = await checker.run(context, {
-            resultTypes: ['violations'],
-            rules: { 'label-content-name-mismatch': { enabled: true } },
-          });
+          const { violations } = await checker.run(context, { resultTypes: ['violations'], ...options });
           return violations.flatMap(({ id, nodes }) =>
             nodes.map(({ html, failureSummary }) => `${shown} ${id}: ${html} ${failureSummary}`),
           );
         },
-        [theme, within] as const,
+        [theme, within, rules] as const,
       )),
     );
   }

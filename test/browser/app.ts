@@ -54,9 +54,6 @@ const UNWANTED = [
   'ThirdPartyStoragePartitioning',
 ];
 
-/** What Playwright turns on, and the network within the browser's own process, as on small tablets. */
-const WANTED = ['CDPScreenshotNewSurface', 'SkipListAccountsWithoutGaiaCookies', 'NetworkServiceInProcess2'];
-
 /** A busy machine is slow, which must not look like an app that doesn't answer. */
 const PATIENCE_MS = 60_000;
 
@@ -109,10 +106,10 @@ export async function openApp(
         '--disable-sync',
         '--no-first-run',
         `--disable-features=${[...UNWANTED, ...UNSEEN].join()}`,
-        `--enable-features=${[...WANTED, ...(hasBluetooth ? ['WebBluetooth'] : [])].join()}`,
         // As on Android, where a finger that pulls past the end of a list loads the page anew or goes back.
         ...(screen !== 'tablet' ? ['--pull-to-refresh=1', '--overscroll-history-navigation=1'] : []),
         ...(hasLittleMemory ? ['--js-flags=--max-semi-space-size=8'] : []),
+        ...(hasBluetooth ? ['--enable-features=WebBluetooth'] : []),
         ...(hasCamera ? ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'] : []),
       ],
     });

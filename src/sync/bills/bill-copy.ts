@@ -85,6 +85,19 @@ export function copiesOf(tables: PulledTables): Map<string, BillCopy> {
   );
 }
 
+/** The bill with only these lines, and what belongs to them. */
+export function withLines(bill: BillCopy, lines: readonly PulledRow[]): BillCopy {
+  const ids = new Set(lines.map(({ id }) => id));
+  const isTheirs = ({ order_item_id }: PulledRow) => ids.has(order_item_id);
+  return {
+    ...bill,
+    lines: [...lines],
+    modifiers: bill.modifiers.filter(isTheirs),
+    components: bill.components.filter(isTheirs),
+    discounts: bill.discounts.filter((row) => isOffBill(row) || isTheirs(row)),
+  };
+}
+
 /** By their rank: what people have called off, moved, and what stood twice. */
 const REASONS = ['batal', 'pindah', 'ganda'];
 

@@ -1,7 +1,7 @@
 import { familyOf } from '@/lib/derived-id';
 import { textOf } from '@/lib/parse-object';
 import type { PulledRow } from '@/sync/ground/statement';
-import { isCalledOff, isUnpaid, type BillCopy } from './bill-copy';
+import { isCalledOff, isUnpaid, withLines, type BillCopy } from './bill-copy';
 import type { BillVersions } from './join-bill';
 import { isMoved, isTwinBill, wasSeen } from './line-reasons';
 import { progressColumns } from './portions';
@@ -51,7 +51,7 @@ export function withStatus(joined: BillCopy, versions: BillVersions): BillCopy {
   const isKnownThere = ({ id }: PulledRow) => versions.server.lines.some((line) => line.id === id);
   // No guest has ordered a present.
   const lines = joined.lines.filter((line) => !isLate(line) || (isKnownThere(line) && !line.added_by_promo));
-  return ended({ ...joined, lines }, gone, live, isLate);
+  return ended(withLines(joined, lines), gone, live, isLate);
 }
 
 function endingOf(versions: BillVersions): Ending | null {

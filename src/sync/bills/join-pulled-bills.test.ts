@@ -155,7 +155,10 @@ test.each([
     await execute(`UPDATE orders SET customer_name = 'Ani' WHERE id = 'lain';
     UPDATE orders SET customer_name = 'Budi', is_dirty = 1 WHERE id = 'nota';
     INSERT INTO order_items (id, order_id, name, quantity, unit_price, subtotal)
-      VALUES ('${TEA}', 'nota', 'Teh', 2, 5000, 10000)`);
+      VALUES ('${TEA}', 'nota', 'Teh', 2, 5000, 10000);
+    INSERT INTO order_item_modifiers (id, order_item_id, option_name, price) VALUES ('es', '${TEA}', 'Es', 0);
+    INSERT INTO order_discounts (id, order_id, order_item_id, type, value_type, value, amount)
+      VALUES ('potongan', 'nota', '${TEA}', 'discount_item', 'nominal', 500, 500)`);
     const mark = { cancelled: void_reason === MERGED ? 1 : 0, cancel_reason: void_reason };
     const pulled = {
       orders: [{ ...bill, status: 'cancelled', void_reason, customer_name: 'Budi' }],

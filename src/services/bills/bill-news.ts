@@ -36,8 +36,7 @@ async function joined<Cart extends CartContent>(
   /** Guests have paid with the discount that was typed here. */
   hasPaid: boolean,
 ): Promise<Cart> {
-  const before = new Map(opened.items.map((line) => [line.line_id, line]));
-  const there = new Map(stored.items.map((line) => [line.line_id, line]));
+  const [before, there] = [byId(opened), byId(stored)];
   const items = cart.items.map((line) => {
     const now = there.get(line.line_id);
     const isOurs = givenByHand(line.discount) !== givenByHand(before.get(line.line_id)?.discount);
@@ -67,22 +66,23 @@ async function joined<Cart extends CartContent>(
  * here; what was taken off here and there alike was taken off once.
  */
 function stillOnBill(cart: CartContent, opened: LoadedContent, stored: LoadedContent): CartLine[] {
-  const before = new Map(opened.items.map((line) => [line.line_id, line]));
-  const there = new Map(stored.items.map((line) => [line.line_id, line]));
+  const [before, there] = [byId(opened), byId(stored)];
   return cart.items.flatMap((line) => {
     const [known, now] = [before.get(line.line_id), there.get(line.line_id)];
     if (!known) return line;
     if (!now) return [];
-    const stored = { ...line, jumlah_tersimpan: now.quantity };
+    const kept = { ...line, jumlah_tersimpan: now.quantity };
     // What is weighed may have become more here.
-    if (now.quantity === known.quantity) return stored;
+    if (now.quantity === known.quantity) return kept;
     const isChanged = line.quantity !== known.quantity;
-    return { ...stored, quantity: isChanged ? Math.min(line.quantity, now.quantity) : now.quantity };
+    return { ...kept, quantity: isChanged ? Math.min(line.quantity, now.quantity) : now.quantity };
   });
 }
 
+const byId = ({ items }: LoadedContent) => new Map(items.map((line) => [line.line_id, line]));
+
 /** The cart as it is to be paid, once a sync has changed what its bill costs; nothing when it hasn't. */
-export async function changedSinceOpened<Cart extends CartContent & { hadiahDitarik: readonly CartLine[] }>(
+export async function changedSinceOpened<Cart extends CartContent>(
   cart: Cart,
   /** Lines that have come, and that the cashier doesn't want on this bill. */
   refused: ReadonlySet<string>,

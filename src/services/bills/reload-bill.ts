@@ -1,19 +1,16 @@
 import { resumeOrderToCart, type ResumedOrder } from '@/services/order/bill/resume-order';
 import { PerluPembatalanBarang } from '@/services/order/ground/refusals';
-import type { CartLine } from '@/lib/order/cart-line';
 import { changedSinceOpened } from './bill-news';
 import { recheckBillAfterSync } from './central-check';
 import { saveBillFromCart, type BillSaving } from './save-bill';
 import { holdOrder } from './take-over';
-
-type ReloadedCart = BillSaving['cart'] & { hadiahDitarik: readonly CartLine[] };
 
 /**
  * The bill in the cart as the central server has it, together with what the cart has changed. That is stored
  * first, and told at once: were the server out of reach then, the next attempt would store it again.
  */
 export async function reloadBillFromCentral(
-  saving: BillSaving & { cart: ReloadedCart },
+  saving: BillSaving,
   isChanged: boolean,
   onSaved: (bill: ResumedOrder) => void,
 ): Promise<ResumedOrder> {
@@ -29,7 +26,7 @@ export async function reloadBillFromCentral(
   return resumeOrderToCart(orderId);
 }
 
-async function saveCartBeforeReload(saving: BillSaving & { cart: ReloadedCart }): Promise<void> {
+async function saveCartBeforeReload(saving: BillSaving): Promise<void> {
   // Whoever asks for the bill as it is now knows that others have changed it.
   const cart = (await changedSinceOpened(saving.cart, new Set())) ?? saving.cart;
   try {

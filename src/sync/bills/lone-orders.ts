@@ -1,7 +1,7 @@
 import { priceTimesQty } from '@/lib/money/quantity';
 import { textOf } from '@/lib/parse-object';
 import type { PulledRow } from '@/sync/ground/statement';
-import { billFactsOf, isOffBill, isSameFact, type BillCopy } from './bill-copy';
+import { billFactsOf, isOffBill, isSameFact, withLines, type BillCopy } from './bill-copy';
 import { progressColumns } from './portions';
 import type { ToldBill } from './told-bills';
 
@@ -25,16 +25,11 @@ export function withKnownLines(server: BillCopy, here: BillCopy, told: ToldBill 
       },
     ];
   });
-  const ids = new Set(lines.map(({ id }) => id));
   const isSameOff = told && isSameFact('diskon', told.isi.diskon, billFactsOf(here).diskon);
-  const ofLines = (rows: readonly PulledRow[]) => rows.filter((row) => ids.has(row.order_item_id));
+  const known = withLines(here, lines);
   return {
-    ...server,
-    lines,
-    modifiers: ofLines(here.modifiers),
-    components: ofLines(here.components),
-    discounts: here.discounts.filter((row) =>
-      isOffBill(row) ? isSameOff || isKnown(row) : ids.has(row.order_item_id),
-    ),
+    ...known,
+    order: server.order,
+    discounts: known.discounts.filter((row) => !isOffBill(row) || isSameOff || isKnown(row)),
   };
 }

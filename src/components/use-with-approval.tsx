@@ -7,6 +7,7 @@ import {
   type WithApproval,
 } from '@/lib/people/approval';
 import { ManagerApprovalDialog } from './ManagerApprovalDialog';
+import { useIsOpen } from './use-is-open';
 import { usePendingQuestion } from './use-pending-question';
 
 interface Question {
@@ -32,6 +33,7 @@ export function useWithApproval(): {
   pinPad: ReactNode;
 } {
   const { asked, ask, answer } = usePendingQuestion<Question, Approval>();
+  const isThere = useIsOpen();
   const askSuperior = (sentence: string, wanted: WantedApproval = {}) => ask({ sentence, wanted });
   return {
     withApproval: async (operation) => {
@@ -41,7 +43,8 @@ export function useWithApproval(): {
         } catch (failure) {
           if (!(failure instanceof PerluPersetujuan)) throw failure;
           approvedBy = await askSuperior(failure.message, failure.wanted);
-          if (!approvedBy) throw new NobodyAgreed();
+          // Whoever has gone on to another screen must hear why it isn't done.
+          if (!approvedBy) throw isThere() ? new NobodyAgreed() : failure;
         }
       }
     },

@@ -1,6 +1,15 @@
 import type { Locator, Page } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
-import { addFirstItem, openShift, OWNER_PIN, signInByPin, signOut, STAFF_PINS, tapPin } from './business';
+import {
+  addFirstItem,
+  openShift,
+  OWNER_PIN,
+  payLater,
+  signInByPin,
+  signOut,
+  STAFF_PINS,
+  tapPin,
+} from './business';
 import { openBusiness } from './for-test';
 
 let page: Page;
@@ -98,9 +107,16 @@ test('a cashier gives a large discount only with a superior, and the bill is sma
   expect(after).toBeLessThan(before * 0.52);
   // The discount follows the dishes, and has outgrown what was allowed.
   await page.getByRole('button', { name: 'Tambah jumlah' }).click();
+  const pinPad = page.getByRole('dialog', { name: 'Persetujuan Manager' });
+  // No superior is near: whoever leaves the question unanswered can still sell.
+  await payLater(page, { name: 'Ratna' });
+  await pinPad.waitFor();
+  await page.goBack();
+  await pinPad.waitFor({ state: 'detached' });
+  await page.getByRole('button', { name: 'Kasir', exact: true }).click();
   await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
   await page.getByRole('button', { name: /Uang pas/ }).click();
-  await page.getByText('Diskon item memerlukan persetujuan manager.').waitFor();
+  await pinPad.getByText('Diskon item memerlukan persetujuan manager.').waitFor();
   await tapPin(page, OWNER_PIN);
   await nextGuest();
 });

@@ -149,8 +149,7 @@ export function useCheckoutFlow() {
     const given = { received: Number(checkout.tendered) || 0, ...input };
     const store = (shown: ShownBill, paidWith: PaymentInput) => {
       const slow = setTimeout(() => setPaid(true), UNTOLD_MS);
-      const storing = () => untilStored(shown, paidWith).finally(() => clearTimeout(slow));
-      return whileStoringCart(storing, onPaid);
+      return whileStoringCart(() => untilStored(shown, paidWith), onPaid).finally(() => clearTimeout(slow));
     };
     const payNow = () => asTask(() => toMoney.pay(bill, given, till, store), 'money');
     // Something is asked once more.

@@ -8,6 +8,7 @@ export function ConfirmDialog({
   confirmLabel = 'Ya, lanjut',
   cancelLabel = 'Batal',
   danger = false,
+  aboveSheets,
   onConfirm,
   onCancel,
 }: {
@@ -16,6 +17,7 @@ export function ConfirmDialog({
   confirmLabel?: string;
   cancelLabel?: string;
   danger?: boolean;
+  aboveSheets?: boolean;
   onConfirm: () => void;
   onCancel: () => void;
 }) {
@@ -23,6 +25,7 @@ export function ConfirmDialog({
     <ModalDialog
       title={title}
       message={message}
+      aboveSheets={aboveSheets}
       closeLabel={cancelLabel}
       onClose={onCancel}
       footer={

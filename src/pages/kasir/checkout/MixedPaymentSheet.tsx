@@ -110,9 +110,9 @@ export function MixedPaymentSheet({
     else setProving(method);
   };
 
-  if (isAside) return null;
   const question = leave && (
     <ConfirmDialog
+      aboveSheets
       title="Batalkan pembayaran ini?"
       message={`${formatRupiah(bill - left)} yang sudah diterima tidak akan tercatat. Kembalikan dulu ke pembeli.`}
       danger
@@ -122,6 +122,7 @@ export function MixedPaymentSheet({
       onCancel={() => setLeave(null)}
     />
   );
+  if (isAside) return question;
   if (proving) {
     return (
       <>

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
+import { leaveScreen } from '@/components/leave-screen';
 import { refusedEntry } from '@/components/ui/refused-entry';
 import { useStepBack } from '@/components/use-step-back';
 import { useWithApproval } from '@/components/use-with-approval';
@@ -214,7 +215,8 @@ export function useCheckoutFlow() {
     isAsking: till.reason.asked !== null || (approval.pinPad !== null && central.question === null),
     mayBePaid,
     passBill: () => setPassedBill(savedBill),
-    leave: () => stepBack(pathOf('cashier')),
+    // Of a bill in parts, some money may be in hand already.
+    leave: () => leaveScreen(() => stepBack(pathOf('cashier'))),
     payLater: () => void navigate(`${pathOf('cashier')}?simpan=bayar-nanti`, { replace: true }),
     perMenu,
     adviceOn: (money: GuestMoney) => adviceOn(money, ways),

@@ -1,6 +1,7 @@
 import { countNewCartUnits } from '@/lib/order/cart-line';
 import { useAuthStore } from './auth.store';
 import { useCartStore } from './cart.store';
+import { tellMoneyInHand } from './kept-sale';
 import { hasUnsavedChanges } from './unsaved-changes';
 
 /** Empties the cart of a saved bill, unless it holds something that isn't saved yet. */
@@ -14,5 +15,7 @@ export function leaveCart(): void {
 
 // Whoever signs out leaves the counter, too, also from the lock screen above it.
 useAuthStore.subscribe((now, before) => {
-  if (before.currentUser && !now.currentUser) leaveCart();
+  if (!before.currentUser || now.currentUser) return;
+  tellMoneyInHand(before.currentUser.name);
+  leaveCart();
 });

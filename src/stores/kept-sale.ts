@@ -113,11 +113,6 @@ function saleInHand(): KeptSale | null {
   const { outlet } = useAppStore.getState();
   const cart = useCartStore.getState();
   if (!user || !outlet || (cart.items.length === 0 && !cart.isResumed)) return null;
-  const money = moneyInHand(cart.saleId);
-  const dishes = cart.items.map(
-    ({ quantity, satuan, name }) => `${formatQtyTimesSign(quantity, satuan)} ${name}`,
-  );
-  const by = `${user.name}, ${formatDateTime(nowIso())}`;
   return {
     userId: user.id,
     outletId: outlet.id,
@@ -125,11 +120,23 @@ function saleInHand(): KeptSale | null {
     path: location.hash.replace(/^#|\?.*/g, ''),
     cart: { ...cart, declinedFreePromos: [...cart.declinedFreePromos] },
     steps: stepsOf(cart.saleId),
-    inHand:
-      money.taken + money.maybePaid > 0
-        ? { ...money, by, sale: [cart.customerName, dishes.join(', ')].filter(Boolean).join(': ') }
-        : null,
+    inHand: moneyOfSale(user.name),
   };
+}
+
+function moneyOfSale(cashier: string): LostMoney | null {
+  const { saleId, items, customerName } = useCartStore.getState();
+  const money = moneyInHand(saleId);
+  if (money.taken + money.maybePaid === 0) return null;
+  const dishes = items.map(({ quantity, satuan, name }) => `${formatQtyTimesSign(quantity, satuan)} ${name}`);
+  const by = `${cashier}, ${formatDateTime(nowIso())}`;
+  return { ...money, by, sale: [customerName, dishes.join(', ')].filter(Boolean).join(': ') };
+}
+
+/** Whoever signs out leaves it to others. */
+export function tellMoneyInHand(cashier: string): void {
+  const inHand = moneyOfSale(cashier);
+  if (inHand) useLostMoney.setState(({ unread }) => ({ unread: [...unread, inHand] }));
 }
 
 const periodOf = (shift: { id: string } | null) => shift?.id ?? todayWib();

@@ -1,8 +1,9 @@
-import { useState, type ReactNode } from 'react';
+import type { ReactNode } from 'react';
 import { readJoiningQuestion, type JoiningQuestion } from '@/services/device/sold-samples';
 import { Button } from './ui/Button';
 import { ModalDialog } from './ui/ModalDialog';
 import { Notice } from './ui/Notice';
+import { usePendingQuestion } from './use-pending-question';
 
 export interface JoiningAnswer {
   keepsSold: boolean;
@@ -14,19 +15,12 @@ export function useJoiningQuestion(): {
   askBeforeJoining: () => Promise<JoiningAnswer | null>;
   joiningQuestion: ReactNode;
 } {
-  const [asked, setAsked] = useState<Asked | null>(null);
+  const { asked, ask, answer } = usePendingQuestion<JoiningQuestion, JoiningAnswer>();
   const askBeforeJoining = async () => {
     const question = await readJoiningQuestion();
-    if (!question) return { keepsSold: false };
-    return new Promise<JoiningAnswer | null>((resolve) => {
-      const answer = (given: JoiningAnswer | null) => {
-        setAsked(null);
-        resolve(given);
-      };
-      setAsked({ question, answer });
-    });
+    return question ? ask(question) : { keepsSold: false };
   };
-  return { askBeforeJoining, joiningQuestion: asked && <JoiningDialog {...asked} /> };
+  return { askBeforeJoining, joiningQuestion: asked && <JoiningDialog question={asked} answer={answer} /> };
 }
 
 interface Asked {

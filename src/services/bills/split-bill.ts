@@ -168,7 +168,11 @@ export function divide(
   const { discounts, ...totals } = priceSplitParts(facts, plan.pindah, options.areLater);
   const now = nowIso();
   const from = `${splitNote(order.local_order_number)}${table ? ` meja ${table.table_number}` : ''}`;
-  const staysAtTable = !options.arenaSesiId && order.order_type === 'dine_in' && table?.isOfOutlet === 1;
+  // What players order while they pay is for their game, too.
+  const game = options.areLater
+    ? { id: order.arena_sesi_id, table: order.arena_meja }
+    : { id: options.arenaSesiId, table: options.arenaMeja };
+  const staysAtTable = !game.id && order.order_type === 'dine_in' && table?.isOfOutlet === 1;
   const baru = {
     ...copiedColumns(order),
     ...totalsColumns(totals.baru),
@@ -177,8 +181,8 @@ export function divide(
     local_order_number: nomor,
     user_id: userId,
     table_id: staysAtTable ? order.table_id : null,
-    arena_sesi_id: options.arenaSesiId ?? null,
-    arena_meja: options.arenaMeja ?? null,
+    arena_sesi_id: game.id ?? null,
+    arena_meja: game.table ?? null,
     discount_pct: 0,
     deposit_amount: 0,
     status: 'open' as const,

@@ -92,6 +92,7 @@ const TEN_OFF: AppliedDiscount = {
   voucher_id: null,
   approved_by: null,
 };
+const GAME = "arena_sesi_id = 'main', arena_meja = 'Meja 1'";
 const OF_OTHERS = { type: 'manual', value_type: 'nominal', value: 1000, amount: 1000 };
 
 const TIER = {
@@ -128,7 +129,7 @@ const store = async (...paid: Parameters<typeof processPayment>) => {
   return true;
 };
 
-function guestAdds(price = 10_000): void {
+function guestAdds(): void {
   const [known] = bills().rows('order_items');
   const created_at = new Date(Date.now() + 1000).toISOString();
   bills().store('order_items', {
@@ -136,8 +137,8 @@ function guestAdds(price = 10_000): void {
     id: newId(),
     name: 'Es Krim',
     quantity: 1,
-    unit_price: price,
-    subtotal: price,
+    unit_price: 10_000,
+    subtotal: 10_000,
     created_at,
   });
   bills().change('orders', orderId, { updated_at: created_at });
@@ -156,13 +157,21 @@ async function duesAfterwards() {
     await syncNow(true);
   }
   return query(
-    `SELECT o.status, o.total, SUM(CASE barang.cancelled WHEN 0 THEN barang.quantity ELSE 0 END) AS dishes
+    `SELECT o.status, o.total, o.arena_sesi_id AS game, SUM(CASE barang.cancelled WHEN 0 THEN barang.quantity ELSE 0 END) AS dishes
      FROM orders AS o JOIN order_items AS barang ON barang.order_id = o.id GROUP BY o.id ORDER BY o.status`,
   );
 }
 
 test.each<
-  [string, { by?: 'cash' | 'qris'; before?: boolean; discount?: Partial<AppliedDiscount>; more?: string }]
+  [
+    string,
+    {
+      by?: 'cash' | 'qris';
+      before?: boolean;
+      discount?: Partial<AppliedDiscount>;
+      more?: string;
+    },
+  ]
 >([
   ['before, and the guest pays without it', { by: 'cash', before: true }],
   ['before, and the guest pays without it by QRIS', { before: true, discount: {} }],
@@ -175,6 +184,7 @@ test.each<
   ['while the guest pays with a member’s discount', { more: 'loyalty_discount_amount = 5000' }],
   ['while the guest pays what a deposit has left', { more: 'deposit_amount = 5000' }],
   ['while the guest pays, and another tablet opens the bill', { more: 'held' }],
+  ['while players pay for their game', { more: GAME }],
 ])('a dish that comes %s stays due', async (_, { by = 'qris', before = false, discount, more }) => {
   if (discount?.voucher_id) {
     await runBatch([
@@ -202,9 +212,10 @@ test.each<
   expect(await way.pay(shown, input, till, store)).toBe(true);
   expect(told).toEqual([expect.stringMatching(/^Es Krim baru dipesan dan belum dibayar: nota /)]);
   expect(asked).toHaveLength(before ? 1 : 0);
+  const game = more === GAME ? 'main' : null;
   expect(await duesAfterwards()).toEqual([
-    { status: 'open', total: expect.any(Number), dishes: 1 },
-    { status: 'paid', total: shown.totals.total, dishes: 2 },
+    { status: 'open', total: expect.any(Number), dishes: 1, game },
+    { status: 'paid', total: shown.totals.total, dishes: 2, game },
   ]);
 });
 

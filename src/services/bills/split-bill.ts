@@ -164,7 +164,11 @@ export function divide(
   const { bill, table, nomor } = facts;
   const { order, lines } = bill;
   assertDivisible(facts, options.areLater);
-  const plan = validateSplitSelection(facts.choosable, choices);
+  // Rent that has joined a bill while that is being paid goes on alone, as it had come.
+  const choosable = options.areLater
+    ? facts.choosable.map((line) => ({ ...line, sewa: false }))
+    : facts.choosable;
+  const plan = validateSplitSelection(choosable, choices);
   const { discounts, ...totals } = priceSplitParts(facts, plan.pindah, options.areLater);
   const now = nowIso();
   const from = `${splitNote(order.local_order_number)}${table ? ` meja ${table.table_number}` : ''}`;

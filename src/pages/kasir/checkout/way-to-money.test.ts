@@ -93,6 +93,7 @@ const TEN_OFF: AppliedDiscount = {
   approved_by: null,
 };
 const GAME = "arena_sesi_id = 'main', arena_meja = 'Meja 1'";
+const RENT = { menu_item_id: 'sewa', variant_id: 'sewa-main' };
 const OF_OTHERS = { type: 'manual', value_type: 'nominal', value: 1000, amount: 1000 };
 
 const TIER = {
@@ -129,7 +130,7 @@ const store = async (...paid: Parameters<typeof processPayment>) => {
   return true;
 };
 
-function guestAdds(): void {
+function guestAdds(dish: object = {}): void {
   const [known] = bills().rows('order_items');
   const created_at = new Date(Date.now() + 1000).toISOString();
   bills().store('order_items', {
@@ -140,6 +141,7 @@ function guestAdds(): void {
     unit_price: 10_000,
     subtotal: 10_000,
     created_at,
+    ...dish,
   });
   bills().change('orders', orderId, { updated_at: created_at });
 }
@@ -170,6 +172,7 @@ test.each<
       before?: boolean;
       discount?: Partial<AppliedDiscount>;
       more?: string;
+      dish?: object;
     },
   ]
 >([
@@ -185,11 +188,18 @@ test.each<
   ['while the guest pays what a deposit has left', { more: 'deposit_amount = 5000' }],
   ['while the guest pays, and another tablet opens the bill', { more: 'held' }],
   ['while players pay for their game', { more: GAME }],
-])('a dish that comes %s stays due', async (_, { by = 'qris', before = false, discount, more }) => {
+  ['while players pay, and is an hour more of their game', { more: GAME, dish: RENT }],
+])('a dish that comes %s stays due', async (_, { by = 'qris', before = false, discount, more, dish }) => {
   if (discount?.voucher_id) {
     await runBatch([
       insertRow('promotions', promotion({ type: 'voucher' })),
       insertRow('vouchers', voucher({ id: 'v' })),
+    ]);
+  }
+  if (dish) {
+    await runBatch([
+      insertRow('menu_items', { id: 'sewa', name: 'Sewa', base_price: 0, is_active: 0 }),
+      insertRow('item_variants', { id: 'sewa-main', item_id: 'sewa', name: 'Main', price: 0, is_active: 0 }),
     ]);
   }
   await openBill(discount);
@@ -204,7 +214,7 @@ test.each<
   const charged = await way.charge({ ...ways, by, bill: shown }, till);
   expect(asked).toEqual(before ? ['berubah'] : []);
   if (!before) {
-    guestAdds();
+    guestAdds(dish);
     if (more === 'held') bills().change('orders', orderId, { owner_device_id: 'perangkat-2' });
     await syncNow(true);
   }

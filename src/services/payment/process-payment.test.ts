@@ -18,6 +18,7 @@ import { keepCart, NOBODY, payCart as pay, startSale } from '#test/cashier';
 import { keepFilesInMemory } from '#test/files';
 import { userOf } from '#test/sale';
 import { writtenBy } from '#test/written';
+import { paidInParts } from './paid-in-parts';
 import { processPayment, type PartWithProof, type PaymentInput } from './process-payment';
 
 /** How often anything has waited for the database. */
@@ -50,25 +51,27 @@ test.each([
   expect(await getFirst('SELECT customer_phone FROM receivables')).toEqual({ customer_phone });
 });
 
+const part = (urutan: number, metode: PartWithProof['metode'], jumlah: number, diterima = 0) => ({
+  id: `bagian-${urutan}`,
+  urutan,
+  metode,
+  payment_method_id: null,
+  jumlah,
+  diterima,
+  kembalian: diterima && diterima - jumlah,
+  bagian_ke: urutan,
+  bagian_dari: 3,
+  bukti: null,
+  foto: null,
+});
+
 test('a divided payment keeps what each guest gave and got back, with his own proof', async () => {
   const { kept } = keepFilesInMemory();
   const counter = await startSale([2], { customerName: 'Ratna', notes: 'Meja luar' }, 'cashier');
   await addProvider(counter.outlet.id);
   const [qris, transfer] = [new Blob(['qris']), new Blob(['transfer'])];
-  const part = (urutan: number, metode: PartWithProof['metode'], jumlah: number, diterima = 0) => ({
-    id: `bagian-${urutan}`,
-    urutan,
-    metode,
-    payment_method_id: null,
-    jumlah,
-    diterima,
-    kembalian: diterima && diterima - jumlah,
-    bagian_ke: urutan,
-    bagian_dari: 3,
-    bukti: null,
-  });
   const parts = [
-    { ...part(1, 'cash', 17_800, 20_000), foto: null },
+    part(1, 'cash', 17_800, 20_000),
     { ...part(2, 'qris', 25_000), payment_method_id: 'bca', foto: qris },
     { ...part(3, 'transfer', 15_000), foto: transfer },
   ];
@@ -246,6 +249,7 @@ const CHARGES = {
 };
 test.each<[PaymentInput, object, object[] | undefined]>([
   [{ method: 'cash', received: 60_000 }, { cash_tendered: 60_000, change_amount: 2200 }, undefined],
+  [paidInParts([part(1, 'cash', 57_800, 60_000)]), { cash_tendered: 60_000, change_amount: 2200 }, undefined],
   [
     { method: 'credit' },
     {},

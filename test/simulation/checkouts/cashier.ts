@@ -1,9 +1,9 @@
 import { amountDueWithTip, sumLineNet } from '@/lib/money/order-totals';
-import { sharesNamed } from '@/lib/money/split-payment';
 import { textOf } from '@/lib/parse-object';
 import type { Charge } from '@/pages/kasir/checkout/charged-twice';
 import { splitBlocks } from '@/pages/kasir/checkout/split-blocks';
 import type { BillOnScreen } from '@/pages/kasir/checkout/way-to-money';
+import { paidInParts } from '@/services/payment/paid-in-parts';
 import type { Agreed, PartWithProof, PaymentInput, ShownBill } from '@/services/payment/process-payment';
 import { RENT_ITEM_ID } from '#test/central-server/arena/rent-bills';
 import type { Hand } from '#test/simulation/pairs/hand';
@@ -178,8 +178,10 @@ export class SlowCashier {
       for (let left = await leftNow(); left > 0; left = await leftNow()) {
         const isFirst = parts.length === 0;
         const share = isEqual ? Math.ceil(left / 2) : Math.min(left - 1, 1000 * (1 + random(5)));
-        const amount = isFirst ? (byPhone ?? share) : left;
-        const isCash = random(2) === 0 && !(isFirst && byPhone);
+        // What has come by phone may be more than is left to pay by now.
+        const isFromPhone = isFirst && byPhone !== undefined && byPhone <= left;
+        const amount = isFromPhone ? byPhone : isFirst ? share : left;
+        const isCash = random(2) === 0 && !isFromPhone;
         await this.#wait(5, 60);
         if (answers.isOver) return;
         answers.story(`a guest pays ${amount} ${isCash ? 'in cash' : 'by QRIS'}`);
@@ -187,8 +189,7 @@ export class SlowCashier {
         answers.wallet.given = sumOf(parts);
         if (isFirst) void this.#hearAside(billId);
       }
-      const paidWith = { method: 'split', parts: sharesNamed(parts) } as const;
-      if (await this.#store({ ...paidWith, agreed: press === 0 ? agreed : null })) return;
+      if (await this.#store({ ...paidInParts(parts), agreed: press === 0 ? agreed : null })) return;
       await this.#wait(1, 10);
       if (answers.isOver) return;
       // As the screen says, the last one is given back and entered anew.

@@ -1,6 +1,7 @@
 import { CancelSavedItemsDialog } from '@/pages/kasir/counter/CancelSavedItemsDialog';
 import { billCheckSignature } from '@/lib/order/server-bill';
 import { amountDue } from '@/lib/money/order-totals';
+import { paidInParts } from '@/services/payment/paid-in-parts';
 import { useCartStore } from '@/stores/cart.store';
 import { BillPayGate } from './BillPayGate';
 import { CentralBillCheckDialog } from './CentralBillCheckDialog';
@@ -101,7 +102,7 @@ function OpenStep({ flow }: { flow: CheckoutFlow }) {
           error={error}
           onCancel={close}
           onNextPart={central.beforeNextPart}
-          onPaid={(parts) => void pay({ method: 'split', parts })}
+          onPaid={(parts) => void pay(paidInParts(parts))}
         />
       );
     case 'sebagian':

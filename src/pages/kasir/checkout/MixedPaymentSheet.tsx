@@ -9,7 +9,7 @@ import { Notice } from '@/components/ui/Notice';
 import { RupiahInput } from '@/components/ui/RupiahInput';
 import { WithAmounts } from '@/components/ui/WithAmounts';
 import { formatRupiah } from '@/lib/money/money';
-import { sharesNamed, splitEvenly, splitRemaining, type SplitPartKind } from '@/lib/money/split-payment';
+import { splitEvenly, splitRemaining, type SplitPartKind } from '@/lib/money/split-payment';
 import { newId } from '@/lib/uuid';
 import { quickCashAmounts } from '@/lib/order/kasir';
 import { AmountAtFoot } from './AmountAtFoot';
@@ -93,7 +93,7 @@ export function MixedPaymentSheet({
     setReceived(null);
     setProving(null);
     setWarning('');
-    if (splitRemaining(bill, next) === 0) onPaid(sharesNamed(next));
+    if (splitRemaining(bill, next) === 0) onPaid(next);
   };
   const choose = (method: SplitPartKind) => {
     const amount = amountBy(method);
@@ -244,7 +244,7 @@ export function MixedPaymentSheet({
         )}
         {isSaving && <p className="text-tinta-2">Menyimpan pembayaran…</p>}
         {left === 0 && !isSaving && (
-          <Button kind="aksi" size="utama" onClick={() => onPaid(sharesNamed(parts))}>
+          <Button kind="aksi" size="utama" onClick={() => onPaid(parts)}>
             Lunas
           </Button>
         )}

@@ -359,6 +359,13 @@ test('the money for a bill that was paid elsewhere meanwhile goes back', async (
   ]);
 });
 
+test('whoever goes on to another screen while the bill is still checked hears that it isn’t paid', async () => {
+  await openBill();
+  const left = { ...till, isThere: () => false };
+  expect(await createWayToMoney().charge({ ...ways, by: 'cash', bill: bill() }, left)).toBeNull();
+  expect(told).toEqual(['Layar bayar ditutup saat bill masih diperiksa.']);
+});
+
 test('money that a guest has sent a moment ago is known before cash is taken', async () => {
   await openBill();
   const shown = bill();

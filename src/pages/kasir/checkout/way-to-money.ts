@@ -172,7 +172,9 @@ export function createWayToMoney() {
     /** All that may refuse the payment, before the guest is asked for it. Null where something does, or nobody answers. */
     charge: async (charging: Charging, till: Till): Promise<Charged | null> => {
       try {
-        const charged = (await hearNews(till)) ? await countGuestMoney(charging, till) : null;
+        const mayGoOn = await hearNews(till);
+        if (!mayGoOn && !till.isThere()) till.tell('Layar bayar ditutup saat bill masih diperiksa.');
+        const charged = mayGoOn ? await countGuestMoney(charging, till) : null;
         const agreed = charged && (await agreeOn(charged, charging, till));
         return agreed && { ...charged, agreed };
       } catch (failure) {

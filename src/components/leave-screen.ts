@@ -1,13 +1,13 @@
 type Ask = (leave: () => void) => void;
 
 let ask: Ask | null = null;
-/** The open screen has an entry of its own for the back button, beside the one that led to it. */
-let hasSecondEntry = false;
+/** By its key, the screen that has an entry of its own for the back button, beside the one that led to it. */
+let doubled: string | null = null;
 
 /** Asked once, by whoever puts another screen in the place of that one. */
-export function takeSecondEntry(): boolean {
-  const had = hasSecondEntry;
-  hasSecondEntry = false;
+export function takeSecondEntry(key: string): boolean {
+  const had = doubled === key;
+  if (had) doubled = null;
   return had;
 }
 
@@ -28,19 +28,21 @@ export function askBeforeLeaving(question: Ask): (options?: { stays: boolean }) 
     if (ask === askFirst) ask = null;
     // On a screen that goes on, the next press of the back button leads somewhere again.
     if (!stays) return;
-    hasSecondEntry = false;
+    doubled = null;
     history.back();
   };
   // The back button takes an entry of its own first, which leads nowhere.
   const holdBack = () => {
-    hasSecondEntry = true;
-    history.pushState({ ...history.state, isHeld: true }, '');
+    const state = history.state as { key?: string; isHeld?: true } | null;
+    doubled = state?.key ?? 'default';
+    // It may be there still from what was asked before.
+    if (!state?.isHeld) history.pushState({ ...state, isHeld: true }, '');
   };
   const onBack = () => {
     holdBack();
     question(() => {
       stop();
-      hasSecondEntry = false;
+      doubled = null;
       history.go(-2);
     });
   };

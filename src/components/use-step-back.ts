@@ -17,7 +17,7 @@ export function useRememberedSteps(): void {
     const last = before.current;
     if (last.key === key && last.pathname === pathname) return;
     before.current = { pathname, key };
-    const isDoubled = takeSecondEntry() || doubled.has(last.key);
+    const isDoubled = takeSecondEntry(last.key) || doubled.has(last.key);
     if (step === 'PUSH') cameFrom.set(key, last.pathname);
     if (step !== 'REPLACE') return;
     const from = cameFrom.get(last.key);

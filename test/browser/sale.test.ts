@@ -45,30 +45,51 @@ test('a bill is kept for later under a name, and the next guest finds the whole 
   expect(await page.getByLabel('Cari menu').inputValue()).toBe('');
 });
 
-test('a bill is paid in two ways, also where the app starts anew in between, and shows its change until the next sale', async () => {
-  const address = page.url().replace(/#.*/, '');
-  await page.getByLabel('Mode order').selectOption('takeaway');
-  await page.locator('[data-menu]', { hasText: 'Roti Bakar' }).click();
-  await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
-  await page.getByRole('button', { name: 'Lainnya' }).click();
-  await page.getByText('Bayar campuran…').click();
-  const mixed = page.locator('[data-uji="bayar-campuran"]');
+test.each<[string, (mixed: Locator) => Promise<unknown>]>([
+  [
+    // The cashier looks into another app, behind which the system throws this one away.
+    'the app starts anew in between',
+    async () => {
+      await page.reload();
+      await tapPin(page, OWNER_PIN);
+    },
+  ],
+  [
+    'the first part has to be entered again',
+    async (mixed) => {
+      // A tap that comes sooner is for what lay there before.
+      await page.waitForTimeout(700);
+      await mixed.getByRole('button', { name: 'Hapus bagian terakhir' }).click();
+      await payTenThousand(mixed);
+    },
+  ],
+])(
+  'a bill is paid in two ways, also where %s, and shows its change until the next sale',
+  async (_, interrupt) => {
+    await page.getByLabel('Mode order').selectOption('takeaway');
+    await page.locator('[data-menu]', { hasText: 'Roti Bakar' }).click();
+    await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+    await page.getByRole('button', { name: 'Lainnya' }).click();
+    await page.getByText('Bayar campuran…').click();
+    const mixed = page.locator('[data-uji="bayar-campuran"]');
+    await payTenThousand(mixed);
+    await interrupt(mixed);
+    await mixed.getByText('Sudah dibayar').waitFor();
+    await mixed.getByRole('button', { name: 'Tunai' }).click();
+    await mixed.getByRole('button', { name: 'Terima tunai dan lunas' }).click();
+    const paid = page.locator('[data-uji="lunas"]');
+    await paid.waitFor();
+    const isGone = paid.waitFor({ state: 'detached', timeout: 1500 }).then(() => true);
+    expect(await isGone.catch(() => false)).toBe(false);
+  },
+);
+
+async function payTenThousand(mixed: Locator): Promise<void> {
   await mixed.getByLabel('Berapa yang dibayar dengan cara ini?').fill('10000');
   await mixed.getByRole('button', { name: 'Tunai' }).click();
   await mixed.getByRole('button', { name: 'Terima tunai' }).click();
   await mixed.getByText('Sudah dibayar').waitFor();
-  // The cashier looks into another app, behind which the system throws this one away.
-  await page.goto('about:blank');
-  await page.goto(address);
-  await tapPin(page, OWNER_PIN);
-  await mixed.getByText('Sudah dibayar').waitFor();
-  await mixed.getByRole('button', { name: 'Tunai' }).click();
-  await mixed.getByRole('button', { name: 'Terima tunai dan lunas' }).click();
-  const paid = page.locator('[data-uji="lunas"]');
-  await paid.waitFor();
-  const isGone = paid.waitFor({ state: 'detached', timeout: 1500 }).then(() => true);
-  expect(await isGone.catch(() => false)).toBe(false);
-});
+}
 
 function shareInSight(part: Locator): Promise<number> {
   return part.evaluate(

@@ -205,6 +205,30 @@ test('a slow second tap on what keeps a bill doesn’t leave for another screen'
   await page.waitForURL(/open-bill/);
 });
 
+test('a slow second tap on a part of a payment doesn’t take that back', async () => {
+  const { page } = await openBusiness('', { screen: 'phone' });
+  await openShift(page, '100000');
+  const finger = await page.context().newCDPSession(page);
+  await page.getByLabel('Mode order').selectOption('takeaway');
+  await page.locator('[data-menu]', { hasText: 'Es Jeruk' }).first().tap();
+  await page.getByRole('button', { name: 'Bayar Sekarang' }).tap();
+  await page.getByRole('button', { name: 'Lainnya' }).tap();
+  await page.getByText('Bagi rata…').tap();
+  await page.getByRole('button', { name: 'Lanjut bayar 2 orang' }).tap();
+  const sheet = page.locator('[data-uji="bayar-campuran"]');
+  await sheet.getByRole('button', { name: 'Tunai' }).tap();
+  const taken = (await sheet.getByRole('button', { name: 'Terima tunai' }).boundingBox())!;
+  const x = taken.x + taken.width / 2;
+  const start = Date.now() / 1000;
+  await tapAt(finger, { x, y: taken.y + 4 }, start);
+  const takesBack = sheet.getByRole('button', { name: 'Hapus bagian terakhir' });
+  await takesBack.waitFor();
+  const { y, height } = (await takesBack.boundingBox())!;
+  await tapAt(finger, { x, y: y + height - 4 }, start + 0.5);
+  await page.waitForTimeout(300);
+  expect(await sheet.getByText('Sudah dibayar').isVisible()).toBe(true);
+});
+
 test('a tap that comes as soon as a button says something else, or lies where a table was, is not for it', async () => {
   const { page } = await openForTest('#/dev/kit');
   await page.getByRole('heading', { name: 'Bahan layar' }).waitFor();

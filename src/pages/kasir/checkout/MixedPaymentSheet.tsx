@@ -7,6 +7,7 @@ import { Button } from '@/components/ui/Button';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { Notice } from '@/components/ui/Notice';
 import { RupiahInput } from '@/components/ui/RupiahInput';
+import { noteNextScreen } from '@/components/ui/stray-clicks';
 import { WithAmounts } from '@/components/ui/WithAmounts';
 import { formatRupiah } from '@/lib/money/money';
 import { splitEvenly, splitRemaining, type SplitPartKind } from '@/lib/money/split-payment';
@@ -87,6 +88,8 @@ export function MixedPaymentSheet({
       foto,
     };
     const next = [...parts, part];
+    // What takes it back comes up where the finger is.
+    noteNextScreen();
     if (people && !hasTaken) setShares(splitEvenly(bill, people));
     setParts(next);
     setTyped(null);

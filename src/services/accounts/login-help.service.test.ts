@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { buildSettings } from '@/config/build-settings';
 import { logAction } from '@/db/audit';
-import { run } from '@/db/database';
+import { query, run } from '@/db/database';
 import { addAccount } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
 import {
@@ -15,7 +15,17 @@ const [owner] = buildSettings.builtInAccounts;
 
 beforeEach(() => openTestDatabase({ sample: true }));
 
-test('a fresh tablet tells how to get in', async () => {
+test.each([
+  ['a fresh tablet', async () => undefined],
+  [
+    'a tablet whose owner was called away before choosing a password',
+    async () => {
+      const [chief] = await query<{ id: string }>("SELECT id FROM users WHERE role = 'owner'");
+      await logAction({ category: 'auth', action: 'login_email', userId: chief!.id });
+    },
+  ],
+])('%s tells how to get in', async (_, happens) => {
+  await happens();
   expect(await readFirstUseHint()).toEqual({
     email: owner!.email,
     password: owner!.password,

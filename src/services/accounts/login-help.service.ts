@@ -41,7 +41,12 @@ export async function readGivenOwnerEmail(): Promise<string> {
 
 /** How to get in the very first time; null as soon as anybody has worked here. */
 export async function readFirstUseHint(): Promise<FirstUseHint | null> {
-  if (!(await isFirstUse())) return null;
+  // An owner who has only signed in may have been called away before choosing a password.
+  if (
+    !(await isFirstUse(`action = 'login_email' AND user_id IN (SELECT id FROM users WHERE role = 'owner')`))
+  ) {
+    return null;
+  }
   const seed = AKUN_BAWAAN.find(({ role }) => role === 'owner')!;
   const open = (await listAccountsOnBuiltInCredentials()).some(
     ({ user, status }) => status.sandi && normaliseEmail(user.email) === seed.email,
@@ -54,9 +59,11 @@ export async function readFirstUseHint(): Promise<FirstUseHint | null> {
   };
 }
 
-async function isFirstUse(): Promise<boolean> {
+/** Whether nobody has come in or sold anything yet, but for such entries of the log. */
+async function isFirstUse(butFor = 'FALSE'): Promise<boolean> {
   const used = await getFirst<{ used: number }>(
-    `SELECT EXISTS (SELECT 1 FROM audit_log WHERE action IN ('login_email', 'login_pin') AND +category = 'auth')
+    `SELECT EXISTS (SELECT 1 FROM audit_log
+         WHERE action IN ('login_email', 'login_pin') AND +category = 'auth' AND NOT (${butFor}))
        OR EXISTS (SELECT 1 FROM shifts) OR EXISTS (SELECT 1 FROM orders) AS used`,
   );
   return used?.used === 0;

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
 import { addFirstItem, openShift, signInByPin, signOut, STAFF_PINS, tapPin } from './business';
 import { openBusiness } from './for-test';
-import { WITH_DATABASE } from './app';
+import { holdWaits, WITH_DATABASE } from './app';
 
 const [CASHIER_PIN, MANAGER_PIN] = STAFF_PINS;
 
@@ -31,8 +31,16 @@ test('a cashier finds a sale and voids it with a manager, who alone lets the amo
   expect((await books()).stock).toBe(before.stock - 100);
 
   await page.evaluate(() => (location.hash = '/kasir/history'));
-  await page.getByPlaceholder('Cari no. order / nama customer...').fill('-0002');
-  await page.getByRole('listitem').filter({ hasText: '0001' }).waitFor({ state: 'detached' });
+  const search = page.getByPlaceholder('Cari no. order / nama customer...');
+  const listed = page.locator('li');
+  // What doesn't match leaves its place at once, not only when nobody has touched the screen for a while.
+  await holdWaits(page, 4000);
+  await listed.nth(1).waitFor();
+  await page.waitForTimeout(500);
+  await search.fill('-0001');
+  await listed.filter({ hasText: '0002' }).waitFor({ state: 'detached' });
+  await search.fill('-0002');
+  await listed.filter({ hasText: '0001' }).waitFor({ state: 'detached' });
   await page.getByRole('button', { name: /0002/ }).click();
   const detail = page.getByRole('dialog', { name: /^Order #/ });
   await detail.getByText('Total', { exact: true }).waitFor();

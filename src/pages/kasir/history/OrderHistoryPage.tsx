@@ -56,7 +56,7 @@ export function OrderHistoryPage() {
           {(rows) => (
             <OrderList
               orders={rows}
-              filter={choices}
+              filter={history.filter}
               openedId={openedId}
               isPhone={isPhone}
               isHidden={isHidden}

@@ -37,6 +37,8 @@ export function useOrderHistory() {
       isError: list.isError,
       refetch: list.refetch,
     },
+    /** Of the orders that are shown: those of the next one may still be looked up. */
+    filter: list.data?.filter ?? choices,
     isHidden,
   };
 }

@@ -4,8 +4,8 @@ import { listOrderHistory, readOrderDetail, type HistoryFilter } from './order-h
 export const orderHistoryQuery = (filter: HistoryFilter) =>
   queryOptions({
     queryKey: ['order-history', filter],
-    queryFn: () => listOrderHistory(filter),
-    // The list stays while the next letter of a search is looked up.
+    queryFn: async () => ({ ...(await listOrderHistory(filter)), filter }),
+    // The list stays while the next letter of a search is looked up, and tells for what it was found.
     placeholderData: keepPreviousData,
   });
 

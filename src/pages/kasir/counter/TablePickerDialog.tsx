@@ -5,6 +5,7 @@ import { BottomSheet } from '@/components/ui/BottomSheet';
 import { Button } from '@/components/ui/Button';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { ModalDialog } from '@/components/ui/ModalDialog';
+import { noteNextScreen } from '@/components/ui/stray-clicks';
 import { showToast } from '@/components/ui/Toast';
 import { useBusinessDate } from '@/components/use-business-date';
 import { useTask } from '@/components/use-task';
@@ -74,7 +75,12 @@ export function TablePickerDialog({
         rooms={rooms}
         statusOf={statusOf}
         chosenId={chosenId}
-        onChoose={(table) => (payingGuestsQuestion(table) ? setPaying(table) : choose(table))}
+        onChoose={(table) => {
+          // The menu, or what is asked of the table, comes up where it was tapped.
+          noteNextScreen();
+          if (payingGuestsQuestion(table)) setPaying(table);
+          else choose(table);
+        }}
       />
     </BottomSheet>
   );

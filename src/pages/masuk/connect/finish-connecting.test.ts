@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { storePin } from '#test/central-server/accounts';
 import { openConnectedTablet } from '#test/central-server/connected';
 import type { CentralServer } from '#test/central-server/server';
 import { userOf } from '#test/sale';
@@ -32,3 +33,24 @@ test.each([false, true])(
     expect(navigate).toHaveBeenCalledTimes(isLeft ? 0 : 1);
   },
 );
+
+test('a first download that breaks off begins again until its owner can come in', async () => {
+  server = await openConnectedTablet();
+  const { business } = server;
+  const [owner] = business.accounts;
+  storePin(business, owner!, '738291');
+  const reach = fetch;
+  let cuts = 1;
+  vi.stubGlobal('fetch', (url: string, request?: RequestInit) =>
+    url.includes('/sync/pull') && cuts-- > 0 ? Promise.reject(new TypeError()) : reach(url, request),
+  );
+  useAuthStore.setState({ currentUser: null });
+  const told: string[] = [];
+  await finishConnecting(owner!.id, '738291', {
+    onProgress: (text) => told.push(text),
+    navigate: vi.fn(),
+    isLeft: () => false,
+  });
+  expect(told).toContain('Sebagian data belum tertarik. Tablet melanjutkannya sendiri di latar.');
+  expect(useAuthStore.getState().currentUser?.id).toBe(owner!.id);
+});

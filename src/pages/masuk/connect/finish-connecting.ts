@@ -2,6 +2,7 @@ import type { NavigateFunction } from 'react-router';
 import { pathOf } from '@/lib/shell/screens';
 import { sinkronSegeraDanTunggu } from '@/lib/sync-request';
 import { nonaktifkanAkunBawaanLewatKode } from '@/services/accounts/akun-bawaan.service';
+import { isPinUsual } from '@/services/accounts/login-help.service';
 import { rapikanAkunBawaan } from '@/services/accounts/rapikan-akun-bawaan';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { useAppStore } from '@/stores/app.store';
@@ -13,6 +14,7 @@ import { syncNow } from '@/sync/sync.service';
 const PULLING = 'Menarik menu dan data usaha';
 const UNFINISHED = 'Sebagian data belum tertarik. Tablet melanjutkannya sendiri di latar.';
 const PULL_MS = 300_000;
+const AGAIN_MS = 1000;
 
 interface ConnectScreen {
   onProgress: (text: string) => void;
@@ -28,7 +30,12 @@ export async function finishConnecting(
   { onProgress, navigate, isLeft }: ConnectScreen,
 ): Promise<void> {
   onProgress(PULLING);
-  if (!(await pullAll(onProgress))) onProgress(UNFINISHED);
+  while (!(await pullAll(onProgress))) {
+    onProgress(UNFINISHED);
+    // The rest follows by itself where somebody works, or can come in with a PIN of their own.
+    if (isLeft() || useAuthStore.getState().currentUser || (await isPinUsual())) break;
+    await new Promise((resolve) => setTimeout(resolve, AGAIN_MS));
+  }
   await rapikanAkunBawaan(sesiKini).catch(() => undefined);
   await nonaktifkanAkunBawaanLewatKode().catch(() => undefined);
   await useAppStore.getState().hydrateFromDb();

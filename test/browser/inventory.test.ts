@@ -11,6 +11,12 @@ test.each(['tablet', 'phone'] as const)(
 
     await show('/admin/inventory');
     await button('Tambah Bahan Baku').click();
+    // What is typed into the list isn't the form's: nobody is asked about it.
+    await button('Kelola daftar').click();
+    await page.getByLabel('Satuan baru').fill('karung');
+    await button('Tutup').click();
+    await button('Batal').click();
+    await button('Tambah Bahan Baku').click();
     await page.getByLabel('Nama', { exact: true }).fill('Beras');
     await page.getByLabel('Satuan', { exact: true }).selectOption('kg');
     await page.getByLabel('Stok Minimum', { exact: true }).fill('2,5');

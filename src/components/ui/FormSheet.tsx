@@ -100,9 +100,11 @@ export function FormSheet({
           noValidate
           className="flex flex-col gap-4"
           {...leadsOn}
-          onInput={() => setTyped(true)}
+          // A dialog that is opened from here tells up to this form what is typed and submitted there.
+          onInput={({ currentTarget, target }) => {
+            if (currentTarget.contains(target as Node)) setTyped(true);
+          }}
           onSubmit={(event) => {
-            // The form of a dialog that is opened from here tells its own submit up to this one.
             if (event.target !== event.currentTarget) return;
             event.preventDefault();
             saving.save();

@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test } from 'vitest';
-import { execute, query, run } from '@/db/database';
+import { execute, query, run, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
+import { settingUpsertStatement } from '@/db/settings';
 import { validateSplitSelection, type SplitLine } from '@/lib/money/bill-split';
 import { calculateOrderTotals } from '@/lib/money/order-totals';
 import { resumeOrderToCart } from '@/services/order/bill/resume-order';
@@ -279,6 +280,18 @@ describe('a part of a bill is paid by itself', () => {
     const choices = [{ id: lines[0]!.id, jumlah: 1 }];
     await expect(pisahNotaTerbuka(orderId, choices, counter.owner)).rejects.toThrow(message);
     expect(await query('SELECT * FROM orders')).toEqual([before]);
+  });
+
+  test('what its parts cost is known also while another tablet holds it, which only divides it itself', async () => {
+    const { orderId, lines } = await openBill(1, 1);
+    const choices = [{ id: lines[0]!.id, jumlah: 1 }];
+    const costs = await pratinjauBayarSebagian(orderId, choices);
+    await runBatch([settingUpsertStatement('device_id', 'perangkat-1')]);
+    await run("UPDATE orders SET owner_device_id = 'perangkat-2'");
+    expect(await pratinjauBayarSebagian(orderId, choices)).toEqual(costs);
+    await expect(pisahNotaTerbuka(orderId, choices, counter.owner)).rejects.toThrow(
+      'dipegang perangkat lain',
+    );
   });
 
   test('two taps split once', async () => {

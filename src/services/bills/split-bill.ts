@@ -164,6 +164,8 @@ export function divide(
   const { bill, table, nomor } = facts;
   const { order, lines } = bill;
   assertDivisible(facts, options.areLater);
+  // What the parts would cost is told before the bill is taken over.
+  assertOrderHeldHere(bill);
   // Rent that has joined a bill while that is being paid goes on alone, as it had come.
   const choosable = options.areLater
     ? facts.choosable.map((line) => ({ ...line, sewa: false }))
@@ -234,7 +236,6 @@ export function divide(
 function assertDivisible({ bill, isInherited }: SplitFacts, areLater = false): void {
   const { order } = bill;
   if (!belumLunas(order.status)) throw new Error('Hanya nota yang belum lunas yang bisa dipisah.');
-  assertOrderHeldHere(bill);
   if (areLater) return;
   if (order.loyalty_discount_amount > 0) throw new Error(PESAN_PISAH_NOTA_MEMBER);
   assertNotPriceLocked(order);

@@ -1,9 +1,9 @@
+import { familyOf } from '@/lib/derived-id';
 import { messageOf } from '@/lib/message-of';
 import { billCheckSignature, type BillCheckResult, type BillNews } from '@/lib/order/server-bill';
 import { askBeforePayment } from '@/services/bills/ask-before-payment';
 import { changedSinceOpened } from '@/services/bills/bill-news';
 import { checkBillWithServer, logBillPaidRegardless } from '@/services/bills/central-check';
-import { seenDishes } from '@/services/order/bill/seen-dishes';
 import { isServerSilent, noteSilence } from '@/services/central/hear-news';
 import { currentUserId } from '@/stores/auth.store';
 import { useCartStore, type Cart } from '@/stores/cart.store';
@@ -67,8 +67,10 @@ export function createBillWatch() {
     readChangesOfPaid: async (): Promise<Cart | string | null> => {
       const changed = await readChanges(true);
       if (!changed || typeof changed === 'string') return changed;
-      const isSeen = seenDishes(useCartStore.getState());
-      const later = changed.items.filter(({ line_id }) => !isSeen(line_id));
+      const { items, savedBill } = useCartStore.getState();
+      const seen = new Set([...items, ...(savedBill?.items ?? [])].map(({ line_id }) => familyOf(line_id)));
+      // What is left of a dish that was divided stands in a row of its own.
+      const later = changed.items.filter(({ line_id }) => !seen.has(familyOf(line_id)));
       for (const { line_id } of later) leftOut.add(line_id);
       return later.length > 0 ? readChanges(true) : changed;
     },

@@ -1,3 +1,4 @@
+import { familyOf } from '@/lib/derived-id';
 import { messageOf } from '@/lib/message-of';
 import { formatRupiah } from '@/lib/money/money';
 import { formatQtyTimes, subtractQty } from '@/lib/money/quantity';
@@ -51,11 +52,15 @@ async function dropSpentBirthday(): Promise<boolean> {
 }
 
 function whatHasChanged(before: readonly CartLine[], now: readonly CartLine[]): string {
-  const left = new Map(now.map((line) => [line.line_id, line.quantity]));
+  const known = new Set(before.map(({ line_id }) => line_id));
   const gone = before.flatMap(({ line_id, name, quantity, satuan }) => {
-    const less = subtractQty(quantity, left.get(line_id) ?? 0);
+    // What is left of a dish that was divided stands in a row of its own.
+    const isLeft = (line: CartLine) =>
+      line.line_id === line_id || (!known.has(line.line_id) && familyOf(line.line_id) === familyOf(line_id));
+    const left = now.find(isLeft)?.quantity ?? 0;
+    const less = subtractQty(quantity, left);
     if (less <= 0) return [];
-    return left.has(line_id) ? `${formatQtyTimes(less, satuan)} ${name}` : name;
+    return left > 0 ? `${formatQtyTimes(less, satuan)} ${name}` : name;
   });
   if (gone.length === 0) return 'Bill ini berubah di tempat lain.';
   return `${gone.join(', ')} sudah dibayar, dipindah atau dibatalkan di tempat lain.`;

@@ -8,6 +8,7 @@ import { depositApplied } from '@/lib/money/order-totals';
 import { formatRupiah } from '@/lib/money/money';
 import { nowIso, todayWib } from '@/lib/time';
 import { newId } from '@/lib/uuid';
+import { pisahNotaTerbuka } from '@/services/bills/split-bill';
 import { createLoyaltyMember } from '@/services/customers/loyalty-members';
 import { saveLoyaltyTiers } from '@/services/customers/loyalty.service';
 import { lookupMemberBenefits } from '@/services/customers/member-benefits';
@@ -345,6 +346,23 @@ test('a member whose birthday discount was used elsewhere while they paid is tol
   ]);
   expect(bill().totals.loyaltyDiscountAmount).toBe(bill().totals.subtotal / 20);
   expect(await payAgain()).toBe(true);
+});
+
+test('where one of two portions is paid elsewhere while the guest pays for both, its money goes back and no more', async () => {
+  await openBill();
+  const [dish] = cart().items;
+  const { payAgain, paid } = await payMeanwhile(() =>
+    pisahNotaTerbuka(orderId, [{ id: dish!.line_id, jumlah: 1 }], counter.owner),
+  );
+  const back = formatRupiah(paid - bill().toPay);
+  expect(told).toEqual([
+    `1x ${dish!.name} sudah dibayar, dipindah atau dibatalkan di tempat lain. ${back} kembali ke tamu. Lalu simpan sekali lagi.`,
+  ]);
+  expect(await payAgain()).toBe(true);
+  expect(await duesAfterwards()).toMatchObject([
+    { status: 'open', dishes: 1 },
+    { status: 'paid', dishes: 1 },
+  ]);
 });
 
 test('the money for a bill that was paid elsewhere meanwhile goes back', async () => {

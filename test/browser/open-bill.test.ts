@@ -219,19 +219,27 @@ test('a dish that is called off elsewhere after its guest has paid by QRIS goes 
   await (await chooser).setFiles({ name: 'bukti.png', mimeType: 'image/png', buffer });
   const store = page.getByRole('button', { name: 'LUNAS — Simpan Order' });
   await store.waitFor();
+  // What has come instead is made and paid later.
   await page.evaluate(() =>
-    appDatabase.run(
-      "UPDATE order_items SET cancelled = 1, cancel_reason = 'Menu habis' WHERE name = 'Roti Bakar'",
-    ),
+    appDatabase.execute(`
+      INSERT INTO order_items (id, order_id, menu_item_id, name, unit_price, quantity, subtotal, status)
+        SELECT 'susulan', order_id, menu_item_id, 'Es Campur', 9000, 1, 9000, 'pending'
+        FROM order_items WHERE name = 'Roti Bakar';
+      UPDATE order_items SET cancelled = 1, cancel_reason = 'Menu habis' WHERE name = 'Roti Bakar'`),
   );
   await store.click();
   await page.getByText(/^Roti Bakar sudah .+ di tempat lain\. Rp\s[\d.]+ kembali ke tamu\./).waitFor();
   await store.click();
   await page.locator('[data-uji="lunas"]').waitFor();
   const paid = await page.evaluate(() =>
-    appDatabase.query('SELECT status, payment_proof_image IS NOT NULL AS hasPhoto FROM orders'),
+    appDatabase.query(
+      'SELECT status, payment_proof_image IS NOT NULL AS hasPhoto FROM orders ORDER BY status DESC',
+    ),
   );
-  expect(paid).toEqual([{ status: 'paid', hasPhoto: 1 }]);
+  expect(paid).toEqual([
+    { status: 'paid', hasPhoto: 1 },
+    { status: 'open', hasPhoto: 0 },
+  ]);
 });
 
 /** It waits for its payment, and the server has it. */

@@ -25,6 +25,14 @@ export function createBillWatch() {
   /** Lines from elsewhere that aren't paid here. */
   const leftOut = new Set<string>();
 
+  /** Whether the cashier must hear it. What isn't paid here concerns nobody at this checkout. */
+  const isNews = (result: BillCheckResult): result is BillNews => {
+    if (answered.has(billCheckSignature(result))) return false;
+    if (result.jenis !== 'berubah' || result.batal.length > 0) return true;
+    const loaded = new Set(useCartStore.getState().savedBill?.items.map(({ line_id }) => line_id));
+    return result.baru.some(({ id }) => !leftOut.has(id) || loaded.has(id));
+  };
+
   const check = async (): Promise<BillCheckResult> => {
     const cart = useCartStore.getState();
     const { savedBill: bill } = cart;
@@ -49,7 +57,7 @@ export function createBillWatch() {
       const { refusal, result, closed } = await askBeforePayment(orderId, check);
       if (closed) return { is: 'news', news: closed, isOver: true };
       if (refusal) return { is: 'refusal', why: refusal };
-      return isNews(result, answered) ? { is: 'news', news: result, isOver: false } : null;
+      return isNews(result) ? { is: 'news', news: result, isOver: false } : null;
     },
     /** Money is taken all the same, and nobody asks again. */
     accept: (news: BillNews, reason: string | null): void => {
@@ -85,9 +93,4 @@ async function checkInTime(
   const result = await checkBillWithServer(orderId, cart);
   if (result.jenis === 'lewati' && result.sebab === 'lambat') noteSilence();
   return result;
-}
-
-/** Whether the cashier must hear it. */
-function isNews(result: BillCheckResult, answered: ReadonlySet<string | null>): result is BillNews {
-  return !answered.has(billCheckSignature(result));
 }

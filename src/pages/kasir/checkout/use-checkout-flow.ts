@@ -155,8 +155,11 @@ export function useCheckoutFlow() {
     const payNow = () => asTask(() => toMoney.pay(bill, given, till, store), 'money');
     // Something is asked once more.
     const isDone = await (input.parts || !input.agreed ? till.whileCharging(payNow) : payNow());
-    if (!isDone) setPaid(false);
-    return isDone;
+    if (isDone) return true;
+    setPaid(false);
+    // What others have ordered since the guest has paid isn't paid here: nobody has to say whether it was made.
+    if (input.proof ?? input.parts) setPassedBill(useCartStore.getState().savedBill);
+    return false;
   };
 
   /** `received` is cash, `people` share the bill equally. */

@@ -248,7 +248,8 @@ async function payMeanwhile(meanwhile: () => Promise<unknown>, by: 'qris' | 'cre
   await meanwhile();
   const input = PAID[by]!(shown.toPay);
   expect(await way.pay(shown, { ...input, agreed }, till, store)).toBe(false);
-  return { payAgain: () => way.pay(bill(), { ...input, agreed: null }, till, store), paid: shown.toPay };
+  const payAgain = () => way.pay(bill(), { ...input, agreed: null }, till, store);
+  return { payAgain, paid: shown.toPay, watch: way.watch };
 }
 
 test.each<[string, number, (dish: CartLine) => void]>([
@@ -272,7 +273,7 @@ test.each<[string, number, (dish: CartLine) => void]>([
     const [dish] = await query<{ id: string; subtotal: number }>(
       "SELECT id, subtotal FROM order_items WHERE name = 'Roti'",
     );
-    const { payAgain } = await payMeanwhile(async () => {
+    const { payAgain, watch } = await payMeanwhile(async () => {
       const updated_at = new Date(Date.now() + 1000).toISOString();
       bills().change('order_items', dish!.id, { cancelled: 1, cancel_reason: 'Menu habis' });
       guestAdds();
@@ -286,6 +287,8 @@ test.each<[string, number, (dish: CartLine) => void]>([
         /^Roti sudah .* di tempat lain\. Rp\s[\d.]+ kembali ke tamu\. Lalu simpan sekali lagi\.$/,
       ),
     ]);
+    // Nobody is asked about what isn't paid here.
+    expect(await watch.hear(orderId)).toBeNull();
     expect(await payAgain()).toBe(true);
     expect(await duesAfterwards()).toMatchObject([
       { status: 'open', dishes: 1 },

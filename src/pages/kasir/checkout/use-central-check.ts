@@ -93,6 +93,8 @@ export function useCentralCheck(
         return reloadBillFromCentral(saving, differsFromSavedBill(cart), hydrateFromOrder);
       });
       hydrateFromOrder(bill);
+      // What was said of the guest's money was reckoned from the bill before.
+      onRefused('');
       setReloadedBill(bill);
       question.answer(null);
     }),

@@ -133,16 +133,16 @@ test('what a guest orders by phone while the bill is being paid is paid with it'
   expect(paid).toEqual([{ status: 'paid', subtotal: 2 * Number(line!.subtotal) }]);
 });
 
-test('guests who share a bill have paid a part of it when a dish comes to it: whoever goes back is asked about their money', async () => {
+test('a dish comes to a bill of which one guest has paid a part, and the next one is about to: none of their money is forgotten', async () => {
   const { page, server } = await saveBillOfRatna();
   const { records } = server.business.sync;
   await page.evaluate(() => (location.hash = '/kasir/open-bill'));
   await page.getByRole('article', { name: 'Ratna' }).getByRole('button', { name: 'Bayar' }).click();
   await page.getByRole('button', { name: 'Sudah dibuat' }).click();
   await page.getByRole('button', { name: 'Lainnya' }).click();
-  await page.getByText('Bagi rata…').click();
-  await page.getByRole('button', { name: 'Lanjut bayar 2 orang' }).click();
+  await page.getByText('Bayar campuran…').click();
   const sheet = page.locator('[data-uji="bayar-campuran"]');
+  await sheet.getByLabel('Berapa yang dibayar dengan cara ini?').fill('10000');
   await sheet.getByRole('button', { name: 'Tunai' }).click();
   await sheet.getByRole('button', { name: 'Terima tunai' }).click();
   await sheet.getByText('Sudah dibayar').waitFor();
@@ -157,14 +157,15 @@ test('guests who share a bill have paid a part of it when a dish comes to it: wh
     created_at: later,
   });
   records.change('orders', line!.order_id, { updated_at: later });
-  await sheet.getByRole('button', { name: 'Tunai' }).click();
+  await sheet.getByRole('button', { name: 'QRIS' }).click();
   await page.getByRole('button', { name: 'Muat ulang bill' }).click();
   await page.getByText('Masih ada menu yang belum dibuat').waitFor();
   await page.getByRole('button', { name: 'Kembali' }).click();
   const question = page.getByRole('alertdialog', { name: 'Batalkan pembayaran ini?' });
   await question.getByRole('button', { name: 'Lanjut bayar' }).click();
   await page.getByRole('button', { name: 'Sudah dibuat' }).click();
-  await sheet.getByText('Sudah dibayar').waitFor();
+  // Who has scanned the code by now has paid less.
+  await page.getByText(/^Total berubah dari/).waitFor();
 });
 
 test('a bill that another tablet has paid since it was opened here is not paid again', async () => {

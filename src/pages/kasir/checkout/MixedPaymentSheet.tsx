@@ -125,11 +125,11 @@ export function MixedPaymentSheet({
       onCancel={() => setLeave(null)}
     />
   );
-  if (isAside) return question;
   if (proving) {
     return (
       <>
         <PaymentConfirmSheet
+          isAside={isAside}
           method={proving}
           amount={amount}
           bill={bill}
@@ -142,7 +142,7 @@ export function MixedPaymentSheet({
       </>
     );
   }
-  if (question) return question;
+  if (question || isAside) return question;
   const cash = Number(received) || 0;
   return (
     <BottomSheet

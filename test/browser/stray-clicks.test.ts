@@ -197,7 +197,7 @@ test('a slow second tap on what keeps a bill doesn’t leave for another screen'
   const start = Date.now() / 1000;
   await tapAt(finger, place, start);
   await page.getByText(/^Pesanan atas nama Sari tersimpan/).waitFor();
-  await tapAt(finger, place, start + 0.7);
+  await tapAt(finger, place, start + 0.55);
   await page.waitForTimeout(300);
   expect(page.url()).toMatch(/pos$/);
   // Meant, it does lead there.

@@ -3,7 +3,6 @@ import { textOf } from '@/lib/parse-object';
 import type { Charge } from '@/pages/kasir/checkout/charged-twice';
 import { splitBlocks } from '@/pages/kasir/checkout/split-blocks';
 import type { BillOnScreen } from '@/pages/kasir/checkout/way-to-money';
-import { paidInParts } from '@/services/payment/paid-in-parts';
 import type { Agreed, PartWithProof, PaymentInput, ShownBill } from '@/services/payment/process-payment';
 import { RENT_ITEM_ID } from '#test/central-server/arena/rent-bills';
 import type { Hand } from '#test/simulation/pairs/hand';
@@ -189,7 +188,7 @@ export class SlowCashier {
         answers.wallet.given = sumOf(parts);
         if (isFirst) void this.#hearAside(billId);
       }
-      if (await this.#store({ ...paidInParts(parts), agreed: press === 0 ? agreed : null })) return;
+      if (await this.#store({ method: 'split', parts, agreed: press === 0 ? agreed : null })) return;
       await this.#wait(1, 10);
       if (answers.isOver) return;
       // As the screen says, the last one is given back and entered anew.

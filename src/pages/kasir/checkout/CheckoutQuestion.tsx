@@ -1,7 +1,6 @@
 import { CancelSavedItemsDialog } from '@/pages/kasir/counter/CancelSavedItemsDialog';
 import { billCheckSignature } from '@/lib/order/server-bill';
 import { amountDue } from '@/lib/money/order-totals';
-import { paidInParts } from '@/services/payment/paid-in-parts';
 import { useCartStore } from '@/stores/cart.store';
 import { BillPayGate } from './BillPayGate';
 import { CentralBillCheckDialog } from './CentralBillCheckDialog';
@@ -102,7 +101,7 @@ function OpenStep({ flow }: { flow: CheckoutFlow }) {
           error={error}
           onCancel={close}
           onNextPart={central.beforeNextPart}
-          onPaid={(parts) => void pay(paidInParts(parts))}
+          onPaid={(parts) => void pay({ method: 'split', parts })}
         />
       );
     case 'sebagian':

@@ -5,6 +5,7 @@ import type { Approval, WithApproval } from '@/lib/people/approval';
 import { hearNewsFirst } from '@/services/central/hear-news';
 import type { ItemCancellation } from '@/services/order/bill/item-cancellation';
 import { PerluPembatalanBarang, type CancelledLine } from '@/services/order/ground/refusals';
+import { paidInParts } from '@/services/payment/paid-in-parts';
 import { guestMoneyAdvice, readGuestMoney, type GuestMoney } from '@/services/payment/guest-money';
 import {
   askBeforeCharging,
@@ -193,7 +194,8 @@ export function createWayToMoney() {
       till: Till,
       store: (shown: ShownBill, input: PaymentInput) => Promise<boolean>,
     ): Promise<boolean> => {
-      const storeNow = (given: PaymentInput) => store(withCart(bill), given);
+      const storeNow = (given: PaymentInput) =>
+        store(withCart(bill), given.parts ? { ...given, ...paidInParts(given.parts) } : given);
       try {
         if (input.method === 'cash') return (await answering(till, input, storeNow)) ?? false;
         if ((input.parts || !agreed) && !(await isStillDue(till))) return false;

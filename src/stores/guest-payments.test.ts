@@ -419,12 +419,15 @@ test('what has gone back to a guest is neither entered for a debt that is heard 
   expect(stateOf(payment)?.selesai).toEqual({ lunasQris: kept.orderId });
 
   const off = await bill();
-  const free = pay({ nota: [off.orderId], nominal: off.total });
+  const paidTwice = [off.total, 1000].map((nominal) => pay({ nota: [off.orderId], nominal }));
   await cancel(off.orderId);
   await look();
-  expect(await selesaiManualBayarTamu(free, 'Kembali tunai')).toBe(true);
+  for (const free of paidTwice) expect(await selesaiManualBayarTamu(free, 'Kembali tunai')).toBe(true);
   const returned = await readReturnedFor(query);
-  expect([returned.get(refused.orderId), returned.get(off.orderId)]).toEqual([refused.total, off.total]);
+  expect([returned.get(refused.orderId), returned.get(off.orderId)]).toEqual([
+    refused.total,
+    off.total + 1000,
+  ]);
 });
 
 describe('the server', () => {

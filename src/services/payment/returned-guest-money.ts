@@ -33,9 +33,11 @@ export async function returnedOf({ id }: PembayaranTamu): Promise<number> {
   return (await readReturned(query)).find(({ payments }) => payments.includes(id))?.amount ?? 0;
 }
 
-/** By the orders that the guests had paid for. */
+/** By the orders that the guests had paid for, some of them more than once. */
 export async function readReturnedFor(read: Query): Promise<ReadonlyMap<unknown, number>> {
-  return new Map(
-    (await readReturned(read)).flatMap(({ orders, amount }) => orders.map((id) => [id, amount])),
-  );
+  const sums = new Map<string, number>();
+  for (const { orders, amount } of await readReturned(read)) {
+    for (const id of orders) sums.set(id, (sums.get(id) ?? 0) + amount);
+  }
+  return sums;
 }

@@ -6,7 +6,7 @@ import { isUndone } from '@/lib/order/order-values';
 import { textOf } from '@/lib/parse-object';
 import type { Business } from '#test/central-server/business';
 import { REPORTS } from '#test/central-server/reports/answers';
-import { readFacts } from '#test/central-server/reports/facts';
+import { readFacts, total } from '#test/central-server/reports/facts';
 import { rowsOf } from '#test/central-server/reports/routes';
 import { isSettled } from '#test/central-server/sync/settled';
 import { TURNED_DOWN } from '#test/central-server/sync/reconciliation';
@@ -334,7 +334,7 @@ function isUnsettled({ settledByOwner }: Business['sync'], { cashier, tablet }: 
   );
 }
 
-/** Delivery partners keep a fifth of what they have sold. */
+/** Delivery partners keep a fifth of what they have sold, less what went back to guests. */
 function wrongCommission({ sync }: Business, counter: Counters): string[] {
   if (isUnsettled(sync, counter)) return [];
   const { cashier } = counter;
@@ -342,7 +342,10 @@ function wrongCommission({ sync }: Business, counter: Counters): string[] {
   const sold = sync.records
     .rows('orders')
     .filter((order) => order.outlet_id === id && order.delivery_partner_id && order.status === 'paid');
-  const sales = sold.reduce((sum, { total }) => sum + Number(total), 0);
+  const returned = sync.records
+    .rows('refunds')
+    .filter((row) => sold.some((sale) => sale.id === row.order_id));
+  const sales = total(sold, (sale) => Number(sale.total)) - total(returned, ({ amount }) => Number(amount));
   const here = cashier.partners.map((one) =>
     [one.order_count, one.gross_sales, one.estimated_commission].join(),
   );

@@ -42,7 +42,7 @@ export { getOpenShiftOfUser } from '@/services/cash/shift.service';
 export { listPayables, recordSupplierPayment } from '@/services/cash/payables';
 export { listReceivables, recordReceivablePayment } from '@/services/cash/receivables';
 export { saveCustomer } from '@/services/customers/customer.service';
-export { deliveryPartnerReport, saveDeliveryPartner } from '@/services/customers/delivery-partner.service';
+export { saveDeliveryPartner } from '@/services/customers/delivery-partner.service';
 export { saveLoyaltyProgram, saveLoyaltyTiers } from '@/services/customers/loyalty.service';
 export { lookupMemberBenefits } from '@/services/customers/member-benefits';
 export { createLoyaltyMember, updateLoyaltyMember } from '@/services/customers/loyalty-members';
@@ -85,6 +85,7 @@ export {
   setPriceLevelItemPrice,
 } from '@/services/menu/price-level.service';
 export { modifierLinkStatements } from '@/services/menu/modifiers';
+export { deliveryPartnerReport } from '@/reports/delivery-partners';
 export { localSalesReport } from '@/reports/sales';
 export { cancelOrder, voidOrder } from '@/services/order/undo/cancel-void';
 export { cartTariff } from '@/services/order/bill/cart-content';

@@ -1,11 +1,10 @@
 import { beforeEach, expect, test } from 'vitest';
-import { run, runBatch } from '@/db/database';
+import { runBatch } from '@/db/database';
 import { insertRow } from '@/db/statements';
 import type { SettlementType } from '@/lib/money/payment-methods';
 import { openTestDatabase } from '#test/database';
 import {
   deliveryPartnerCodTotal,
-  deliveryPartnerReport,
   listDeliveryPartners,
   parseCommissionPct,
   saveDeliveryPartner,
@@ -62,60 +61,35 @@ test('a change keeps the price level that it leaves out, and takes away the one 
   expect(await listDeliveryPartners('kota', true)).toMatchObject([saved]);
 });
 
-test('the report estimates commissions and shows what couriers still hold', async () => {
+test('couriers hold what is still due of the orders that they brought', async () => {
   await saveDeliveryPartner(PARTNER);
   const { id } = (await listDeliveryPartners('kota'))[0]!;
-  const sale = (key: string, total: number, changes = {}) =>
+  const debt = (key: string, partner: string | null, paid_amount: number, status: 'open' | 'settled') => [
     insertRow('orders', {
       id: key,
       local_order_number: key,
       outlet_id: 'kota',
       order_type: 'delivery',
-      delivery_partner_id: id,
-      delivery_fee: 5000,
-      total,
+      delivery_partner_id: partner,
+      total: 50_000,
       status: 'paid',
-      created_at: '2025-03-10T10:00:00.000Z',
-      ...changes,
-    });
-  const debt = (order_id: string, paid_amount: number, status: 'open' | 'settled') =>
+    }),
     insertRow('receivables', {
-      id: `${order_id}-${status}`,
+      id: key,
       outlet_id: 'kota',
-      order_id,
+      order_id: key,
       customer_name: 'Kurir',
       amount: 50_000,
       paid_amount,
       status,
-    });
+    }),
+  ];
   await runBatch([
-    sale('bon', 50_000),
-    sale('lunas', 30_000),
-    sale('sendiri', 10_000, { delivery_partner_id: null, delivery_fee: null }),
-    sale('batal', 90_000, { status: 'void' }),
-    sale('lama', 90_000, { created_at: '2025-01-01T10:00:00.000Z' }),
-    debt('bon', 20_000, 'open'),
-    debt('lunas', 50_000, 'settled'),
-    debt('sendiri', 0, 'open'),
-  ]);
-  const report = () => deliveryPartnerReport('kota', '2025-03-01', '2025-04-01');
-  const own = { order_count: 2, gross_sales: 80_000, delivery_fee_total: 10_000, cod_outstanding: 30_000 };
-  expect(await report()).toEqual([
-    { ...own, partner_id: id, partner_name: 'Kurir', commission_pct: 20, estimated_commission: 16_000 },
-    {
-      partner_id: null,
-      partner_name: '(tanpa mitra)',
-      order_count: 1,
-      gross_sales: 10_000,
-      delivery_fee_total: 0,
-      commission_pct: 0,
-      estimated_commission: 0,
-      cod_outstanding: 50_000,
-    },
+    ...debt('bon', id, 20_000, 'open'),
+    ...debt('lunas', id, 50_000, 'settled'),
+    ...debt('sendiri', null, 0, 'open'),
   ]);
   expect(await deliveryPartnerCodTotal('kota')).toBe(30_000);
-  await run('UPDATE delivery_partners SET commission_pct = 25');
-  expect((await report())[0]?.estimated_commission).toBe(20_000);
 });
 
 test.each([

@@ -21,12 +21,6 @@ export const allPartnersQuery = (outletId: string) =>
     queryFn: () => listDeliveryPartners(outletId, true),
   });
 
-export const partnerPerformanceQuery = (outletId: string, from: string, to: string) =>
-  queryOptions({
-    queryKey: ['delivery-performance', outletId, from, to],
-    queryFn: () => deliveryPartnerReport(outletId, from, to),
-  });
-
 export const partnerCodTotalQuery = (outletId: string) =>
   queryOptions({
     queryKey: ['cod-outstanding', outletId],
@@ -88,40 +82,6 @@ export function setDeliveryPartnerActive(id: string, isActive: boolean): Promise
 /** What was typed as the percentage, with a comma or a point; nothing readable is no commission. */
 export function parseCommissionPct(typed: string): number {
   return Number.parseFloat(typed.replace(',', '.')) || 0;
-}
-
-export interface DeliveryPartnerPerformance {
-  /** None for deliveries without a partner. */
-  partner_id: string | null;
-  partner_name: string;
-  order_count: number;
-  gross_sales: number;
-  delivery_fee_total: number;
-  commission_pct: number;
-  /** By today's percentage: no order stores what the partner kept. */
-  estimated_commission: number;
-  cod_outstanding: number;
-}
-
-export function deliveryPartnerReport(
-  outletId: string,
-  from: string,
-  to: string,
-): Promise<DeliveryPartnerPerformance[]> {
-  return query(
-    `SELECT nota.delivery_partner_id AS partner_id, COALESCE(mitra.name, '(tanpa mitra)') AS partner_name,
-       COUNT(*) AS order_count, COALESCE(SUM(nota.total), 0) AS gross_sales,
-       COALESCE(SUM(nota.delivery_fee), 0) AS delivery_fee_total,
-       COALESCE(mitra.commission_pct, 0) AS commission_pct,
-       COALESCE(SUM(nota.total), 0) * COALESCE(mitra.commission_pct, 0) / 100 AS estimated_commission,
-       COALESCE(SUM((SELECT SUM(amount - paid_amount) FROM receivables
-         WHERE order_id = nota.id AND status = 'open')), 0) AS cod_outstanding
-     FROM orders AS nota LEFT JOIN delivery_partners AS mitra ON mitra.id = nota.delivery_partner_id
-     WHERE nota.outlet_id = ? AND +nota.status = 'paid' AND nota.order_type = 'delivery'
-       AND nota.created_at BETWEEN ? AND ?
-     GROUP BY nota.delivery_partner_id ORDER BY gross_sales DESC`,
-    [outletId, from, to],
-  );
 }
 
 /** Money that guests have paid and couriers still hold. */

@@ -12,12 +12,11 @@ import { ToggleSwitch } from '@/components/ui/ToggleSwitch';
 import { useAct } from '@/components/use-act';
 import type { Tables } from '@/db/rows';
 import { pathOf } from '@/lib/shell/screens';
+import { partnerPerformanceQuery, type DeliveryPartnerPerformance } from '@/reports/delivery-partners';
 import {
   allPartnersQuery,
   partnerCodTotalQuery,
-  partnerPerformanceQuery,
   setDeliveryPartnerActive,
-  type DeliveryPartnerPerformance,
 } from '@/services/customers/delivery-partner.service';
 import { useAppStore } from '@/stores/app.store';
 import { DeliveryPartnerForm } from './DeliveryPartnerForm';
@@ -146,7 +145,8 @@ function Performance({ outletId }: { outletId: string }) {
         )}
       </QueryView>
       <p className="mt-3 text-label text-tinta-2">
-        Komisi adalah perkiraan dari persen yang diatur per mitra — bukan tagihan resmi dari pihak mitra.
+        Penjualan dan komisi sudah dikurangi retur pada tanggal returnya. Komisi adalah perkiraan dari persen
+        yang diatur per mitra — bukan tagihan resmi dari pihak mitra.
       </p>
     </Panel>
   );

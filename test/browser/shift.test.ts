@@ -48,9 +48,11 @@ test('a cashier takes over unpaid bills and the cash left, and a superior allows
 
   // Closed without a PIN, the pad leaves what was typed; with one, the same tap goes on.
   await page.evaluate(() => (location.hash = '/shift/cash'));
+  const amount = page.getByLabel('Jumlah', { exact: true });
+  await amount.fill('20000');
+  // Begun in the wrong direction, it is turned round as it stands.
   await page.getByText('− Cash Out').click();
   await page.getByLabel('Untuk apa').selectOption('lain');
-  await page.getByLabel('Jumlah', { exact: true }).fill('20000');
   await page.getByLabel('Keterangan').fill('Parkir');
   const pad = page.getByRole('dialog', { name: 'Persetujuan Kas Keluar' });
   await page.getByRole('button', { name: 'Catat' }).click();
@@ -60,6 +62,8 @@ test('a cashier takes over unpaid bills and the cash left, and a superior allows
   await pad.waitFor();
   await tapPin(page, MANAGER_PIN);
   await page.getByText('Mutasi kas tercatat').waitFor();
+  await page.getByText('+ Cash In').click();
+  await expect.poll(() => amount.inputValue()).toBe('');
 
   // The drawer is the cashier's: whoever signs in next has none.
   await signOut(page);

@@ -44,17 +44,11 @@ export function CashMovementPage() {
 }
 
 function Movements({ shift }: { shift: ShiftRow }) {
-  const [chosen, setTab] = useState<Tab | null>(null);
-  const showRecorded = () => {
+  const [isHistory, setIsHistory] = useState(false);
+  const form = useCashMovement(shift, () => {
     showToast('Mutasi kas tercatat');
-    setTab('history');
-  };
-  const forms = {
-    cash_in: useCashMovement(shift, 'cash_in', showRecorded),
-    cash_out: useCashMovement(shift, 'cash_out', showRecorded),
-  };
-  // Whoever comes back to what they were typing finds it.
-  const tab = chosen ?? (forms.cash_out.isBegun && !forms.cash_in.isBegun ? 'cash_out' : 'cash_in');
+    setIsHistory(true);
+  });
   const user = useAuthStore((state) => state.currentUser);
   const movements = useQuery(cashMutationsQuery(shift.id));
   const count = useQuery(drawerCountQuery(shift.id));
@@ -65,7 +59,7 @@ function Movements({ shift }: { shift: ShiftRow }) {
       subtitle={`Shift: ${shift.name || '(tanpa nama)'}`}
       back={pathOf('cashier')}
       aside={<OpenDrawerButton shiftId={shift.id} />}
-      footer={tab !== 'history' && <SaveBar label="Catat" {...forms[tab]} />}
+      footer={!isHistory && <SaveBar label="Catat" {...form} />}
     >
       <QueryView query={[movements, count]} rows={1}>
         {([rows]) => <Totals movements={seesAll ? rows : null} />}
@@ -76,13 +70,21 @@ function Movements({ shift }: { shift: ShiftRow }) {
           manajer.
         </Notice>
       )}
-      <TabBar<Tab> label="Mutasi Kas" tabs={TABS} value={tab} onChange={setTab} />
-      {tab === 'history' ? (
+      <TabBar<Tab>
+        label="Mutasi Kas"
+        tabs={TABS}
+        value={isHistory ? 'history' : form.direction}
+        onChange={(tab) => {
+          setIsHistory(tab === 'history');
+          if (tab !== 'history') form.turnTo(tab);
+        }}
+      />
+      {isHistory ? (
         movements.data && (
           <CashMovementHistory movements={movements.data} seesAll={seesAll} userId={user?.id ?? ''} />
         )
       ) : (
-        <CashMovementForm key={tab} form={forms[tab]} outletId={shift.outlet_id ?? ''} />
+        <CashMovementForm form={form} outletId={shift.outlet_id ?? ''} />
       )}
     </Screen>
   );

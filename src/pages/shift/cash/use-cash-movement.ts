@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
+import { useState } from 'react';
 import { useSave } from '@/components/use-save';
 import { useWithApproval } from '@/components/use-with-approval';
 import {
@@ -17,6 +18,7 @@ import { useAuthStore } from '@/stores/auth.store';
 import { useDraft } from '@/stores/drafts.store';
 
 const EMPTY = {
+  direction: 'cash_in' as CashDirection,
   /** Null for the usual one. */
   kind: null as string | null,
   amount: '',
@@ -28,15 +30,19 @@ const EMPTY = {
 };
 type Entries = typeof EMPTY;
 
-/** What is typed of a movement, and its way into the drawer's record. */
-export function useCashMovement(shift: ShiftRow, direction: CashDirection, onDone: () => void) {
+/**
+ * What is typed of a movement, and its way into the drawer's record. It is one movement: whoever began it in the wrong
+ * direction turns it round, and nothing of it waits in the other one.
+ */
+export function useCashMovement(shift: ShiftRow, onDone: () => void) {
   const user = useAuthStore((state) => state.currentUser);
   const userId = user?.id ?? '';
   const isSuperior = isOwnerOrManager(user?.role);
   const people = useQuery(activeUsersQuery);
-  const usualKind = direction === 'cash_out' ? DRAWER_PURCHASE_KIND.key : 'lain';
-  const [draft, setEntries] = useDraft<Entries>(`kas ${shift.id} ${direction}`);
+  const [draft, setEntries] = useDraft<Entries>(`kas ${shift.id}`);
   const entries = draft ?? EMPTY;
+  const [direction, setDirection] = useState(entries.direction);
+  const usualKind = direction === 'cash_out' ? DRAWER_PURCHASE_KIND.key : 'lain';
   const kind = entries.kind ?? usualKind;
   const { withApproval, pinPad } = useWithApproval();
   const isPurchase = kind === DRAWER_PURCHASE_KIND.key;
@@ -103,10 +109,15 @@ export function useCashMovement(shift: ShiftRow, direction: CashDirection, onDon
     people,
     amount,
     entries,
-    isBegun: draft !== undefined,
     change: (changes: Partial<Entries>) => {
       saving.forget();
-      setEntries((before = EMPTY) => ({ ...before, ...changes }));
+      setEntries((before = EMPTY) => ({ ...before, direction, ...changes }));
+    },
+    turnTo: (next: CashDirection) => {
+      if (next === direction) return;
+      saving.forget();
+      setDirection(next);
+      setEntries((before) => before && { ...before, direction: next, kind: null });
     },
     save: () => saving.save(),
     pinPad,

@@ -7,6 +7,7 @@ import type { CartLine } from '@/lib/order/cart-line';
 import { readCartTotals } from '@/pages/kasir/use-cart-totals';
 import { closedBillNews } from '@/services/bills/central-check';
 import { withoutSpentBirthday } from '@/services/customers/member-benefits';
+import { whyDiscountIsOver } from '@/services/order/pay/checkout-checks';
 import type { PaymentInput } from '@/services/payment/process-payment';
 import { useCartStore } from '@/stores/cart.store';
 import type { BillWatch } from './bill-watch';
@@ -29,26 +30,32 @@ export async function refusedAfterPayment(
     const end = closed.isi.status === 'paid' ? 'dibayar' : 'dibatalkan';
     return `Bill ini sudah ${end} di tempat lain. Kembalikan ${formatRupiah(paid)} ke tamu.`;
   }
-  const isBirthdaySpent = await dropSpentBirthday().catch(() => false);
+  const ended = [await dropSpentBirthday().catch(() => []), await dropEndedDiscount().catch(() => [])].flat();
   const changed = await watch.readChangesOfPaid();
-  if (typeof changed === 'string' || (!changed && !isBirthdaySpent)) {
+  if (typeof changed === 'string' || (!changed && ended.length === 0)) {
     return `${messageOf(failure)} Tamu sudah membayar ${formatRupiah(paid)}: jangan tagih lagi. Simpan sekali lagi, atau kembalikan uangnya.`;
   }
   if (changed) takeNews(changed);
   const due = amountDueWithTip({ total: readCartTotals()!.total, deposit_amount, tip_amount });
-  const news = [
-    ...(isBirthdaySpent ? ['Diskon ulang tahun member ini sudah dipakai di tempat lain.'] : []),
-    ...(changed ? [whatHasChanged(before, changed.items)] : []),
-  ];
+  const news = [...ended, ...(changed ? [whatHasChanged(before, changed.items)] : [])];
   return `${news.join(' ')} ${whatNow(due, paid, parts !== undefined)}`;
 }
 
 /** The year's one discount may have been given elsewhere while the guest paid: what is left is the everyday one. */
-async function dropSpentBirthday(): Promise<boolean> {
+async function dropSpentBirthday(): Promise<string[]> {
   const { loyaltyInfo: found, setLoyaltyInfo } = useCartStore.getState();
   const left = found && (await withoutSpentBirthday(found));
-  if (left) setLoyaltyInfo(left);
-  return left !== null;
+  if (!left) return [];
+  setLoyaltyInfo(left);
+  return ['Diskon ulang tahun member ini sudah dipakai di tempat lain.'];
+}
+
+/** So may the voucher's last use, or the owner has switched it off. What is left is a promotion, if there is one. */
+async function dropEndedDiscount(): Promise<string[]> {
+  const cart = useCartStore.getState();
+  const why = await whyDiscountIsOver(cart);
+  if (why) cart.setOrderDiscount(null);
+  return why ? [why] : [];
 }
 
 function whatHasChanged(before: readonly CartLine[], now: readonly CartLine[]): string {

@@ -18,6 +18,7 @@ import { processPayment, type PaymentInput } from '@/services/payment/process-pa
 import { useAppStore } from '@/stores/app.store';
 import { useCartStore } from '@/stores/cart.store';
 import { useBayarTamuStore } from '@/stores/guest-payments.store';
+import { loadOffers } from '@/stores/offers.store';
 import { sinkronSedangBerjalan, startSyncEngine, syncNow } from '@/sync/sync.service';
 import { keepCart, shownBill, startSale } from '#test/cashier';
 import { connectToServer } from '#test/central-server/connected';
@@ -41,6 +42,7 @@ beforeEach(async () => {
   counter = await startSale([2], { customerName: 'Ratna' });
   server = await connectToServer();
   await useAppStore.getState().hydrateFromDb();
+  counter.outlet = useAppStore.getState().outlet!;
   useBayarTamuStore.setState({ daftar: [], keadaan: {}, kabar: null });
   keepFilesInMemory();
   startSyncEngine();
@@ -151,7 +153,7 @@ const photo = () => new Blob(['foto']);
 const PAID: Readonly<Record<string, (toPay: number) => PaymentInput>> = {
   cash: (received) => ({ method: 'cash', received }),
   qris: () => ({ method: 'qris', proof: photo() }),
-  credit: () => ({ method: 'credit' }),
+  transfer: () => ({ method: 'transfer', proof: photo() }),
 };
 
 async function duesAfterwards() {
@@ -241,7 +243,7 @@ test('a dish that the guest first wants to pay later, and then now, is paid', as
 });
 
 /** A guest has paid by QRIS, and the bill is no longer what was asked for. */
-async function payMeanwhile(meanwhile: () => Promise<unknown>, by: 'qris' | 'credit' = 'qris') {
+async function payMeanwhile(meanwhile: () => Promise<unknown>, by: 'qris' | 'transfer' = 'qris') {
   const way = createWayToMoney();
   const shown = bill();
   const { agreed } = (await way.charge({ ...ways, by, bill: shown }, till)) as Charged;
@@ -329,7 +331,8 @@ test.each([
   },
 );
 
-test('a member whose birthday discount was used elsewhere while they paid is told what is missing, and pays that', async () => {
+/** The member who pays has their birthday. Gives the way to use up the year's discount at another tablet. */
+async function celebrate(): Promise<() => Promise<void>> {
   const outletId = counter.outlet.id;
   await saveLoyaltyTiers(outletId, [{ ...TIER, discount_pct: 5, birthday_discount_pct: 20 }], counter.owner);
   const { id: memberId } = await createLoyaltyMember(
@@ -337,12 +340,14 @@ test('a member whose birthday discount was used elsewhere while they paid is tol
     { name: 'Ratna', phone: '08123456789', birthDate: `1990${todayWib().slice(4)}` },
     counter.owner,
   );
-  await openBill();
   cart().setLoyaltyInfo((await lookupMemberBenefits(outletId, '08123456789', bill().totals.subtotal))!);
-  const { payAgain, paid } = await payMeanwhile(async () => {
-    const claim = { member_id: memberId, claim_year: Number(todayWib().slice(0, 4)), claimed_at: nowIso() };
-    await runBatch([insertRow('loyalty_birthday_claims', { id: 'lain', order_id: 'lain', ...claim })]);
-  });
+  const claim = { member_id: memberId, claim_year: Number(todayWib().slice(0, 4)), claimed_at: nowIso() };
+  return () => runBatch([insertRow('loyalty_birthday_claims', { id: 'lain', order_id: 'lain', ...claim })]);
+}
+
+test('a member whose birthday discount was used elsewhere while they paid is told what is missing, and pays that', async () => {
+  await openBill();
+  const { payAgain, paid } = await payMeanwhile(await celebrate());
   const missing = formatRupiah(bill().toPay - paid);
   expect(told).toEqual([
     `Diskon ulang tahun member ini sudah dipakai di tempat lain. Tamu masih kurang ${missing}. Terima sisanya, lalu simpan.`,
@@ -350,6 +355,65 @@ test('a member whose birthday discount was used elsewhere while they paid is tol
   expect(bill().totals.loyaltyDiscountAmount).toBe(bill().totals.subtotal / 20);
   expect(await payAgain()).toBe(true);
 });
+
+const USED_UP = 'UPDATE vouchers SET used_count = max_uses';
+test.each<
+  [
+    string,
+    { end?: string; isSaved?: boolean; isBirthday?: boolean; promoted?: number; by?: 'transfer' },
+    string,
+  ]
+>([
+  ['is used up elsewhere', {}, 'Voucher sudah habis terpakai.'],
+  ['with which the bill was saved is used up', { isSaved: true }, 'Voucher sudah habis terpakai.'],
+  [
+    'with which the bill was saved is switched off',
+    { isSaved: true, end: 'UPDATE vouchers SET is_active = 0' },
+    'Voucher sudah tidak aktif.',
+  ],
+  [
+    'expires during a transfer',
+    { by: 'transfer', end: "UPDATE vouchers SET valid_to = '2000-01-01'" },
+    'Voucher sudah kedaluwarsa.',
+  ],
+  [
+    'of a new sale is used up, and a promotion takes its place',
+    { promoted: 10 },
+    'Voucher sudah habis terpakai.',
+  ],
+  [
+    'is used up together with the birthday discount',
+    { isBirthday: true },
+    'Diskon ulang tahun member ini sudah dipakai di tempat lain. Voucher sudah habis terpakai.',
+  ],
+])(
+  'where a voucher %s while the guest pays, it leaves the cart, and what is missing is told and paid',
+  async (_, { end = USED_UP, isSaved, isBirthday, promoted = 0, by }, why) => {
+    await runBatch([
+      insertRow('promotions', promotion({ type: 'voucher', value: 50 })),
+      insertRow('vouchers', voucher({})),
+      ...(promoted
+        ? [insertRow('promotions', promotion({ id: 'semua', type: 'discount_order', value: promoted }))]
+        : []),
+    ]);
+    const half = { source: 'voucher', value: 50, voucher_id: 'voucher' } as const;
+    if (promoted) await loadOffers();
+    else await openBill(isSaved ? half : undefined);
+    if (!isSaved) cart().setOrderDiscount({ ...TEN_OFF, ...half });
+    const claimBirthday = isBirthday && (await celebrate());
+    const { payAgain, paid } = await payMeanwhile(async () => {
+      await run(end);
+      if (claimBirthday) await claimBirthday();
+    }, by);
+    const { totals, toPay } = bill();
+    expect(totals.discountAmount).toBe((totals.subtotal * promoted) / 100);
+    expect(told).toEqual([
+      `${why} Tamu masih kurang ${formatRupiah(toPay - paid)}. Terima sisanya, lalu simpan.`,
+    ]);
+    expect(await payAgain()).toBe(true);
+    expect(await query('SELECT voucher_id FROM order_discounts WHERE voucher_id IS NOT NULL')).toEqual([]);
+  },
+);
 
 test('where one of two portions is paid elsewhere while the guest pays for both, its money goes back and no more', async () => {
   await openBill();

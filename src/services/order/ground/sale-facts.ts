@@ -91,7 +91,7 @@ export async function readSale(read: Query, sale: SaleSubject): Promise<SaleFact
   };
 }
 
-async function readDiscountSources(
+export async function readDiscountSources(
   read: Query,
   discount: AppliedDiscount | null,
 ): Promise<Pick<SaleFacts, 'vouchers' | 'promotions'>> {

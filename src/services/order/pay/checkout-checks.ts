@@ -1,5 +1,7 @@
 import { type PaymentMethod, SPLIT_METHOD, checkoutMethodLabel } from '@/lib/money/payment-methods';
+import { query } from '@/db/database';
 import type { Tables } from '@/db/rows';
+import { messageOf } from '@/lib/message-of';
 import { discountAmountOf, type AppliedDiscount, type CartLine } from '@/lib/order/cart-line';
 import {
   amountDue,
@@ -16,7 +18,7 @@ import { withApprovals } from '@/services/order/price/discount-approvals';
 import { billEntries } from '@/services/order/bill/bill-entries';
 import { billContent } from '@/services/order/ground/bill-content';
 import type { BillContent } from '@/services/order/price/price-bill';
-import type { SaleFacts } from '@/services/order/ground/sale-facts';
+import { readDiscountSources, type SaleFacts } from '@/services/order/ground/sale-facts';
 import { findUnchangedSavedLines, type StoredBill } from '@/services/order/ground/stored-bill';
 import {
   PESAN_HARGA_TERKUNCI,
@@ -123,6 +125,20 @@ export function validateVoucherAndPromotion(
     if (voucher.promotion_id) assertRunning(voucher.promotion_id, 'Promo induk voucher');
   }
   if (discount?.promotion_id && !isSaved) assertRunning(discount.promotion_id, 'Promo');
+}
+
+/** Why a bill's voucher or promotion takes nothing off it any more; null as long as it does. */
+export async function whyDiscountIsOver({
+  orderDiscount,
+  savedBill,
+}: Pick<BillContent, 'orderDiscount'> & { savedBill: BillContent | null }): Promise<string | null> {
+  const sources = await readDiscountSources(query, orderDiscount);
+  try {
+    validateVoucherAndPromotion(sources, orderDiscount, savedBill?.orderDiscount);
+    return null;
+  } catch (refusal) {
+    return messageOf(refusal);
+  }
 }
 
 export function assertDpUnchanged(current: number, shown: number | null | undefined): void {

@@ -444,10 +444,43 @@ test('the money for a bill that was paid elsewhere meanwhile goes back', async (
   ]);
 });
 
-test('whoever goes on to another screen while the bill is still checked hears that it isn’t paid', async () => {
-  await openBill();
-  const left = { ...till, isThere: () => false };
-  expect(await createWayToMoney().charge({ ...ways, by: 'cash', bill: bill() }, left)).toBeNull();
+test.each<[string, () => Promise<unknown>, number]>([
+  ['while the bill is still checked', openBill, 0],
+  [
+    'at the question about money from a phone',
+    async () => {
+      await openBill();
+      payAsGuest(server.business, { nota: [orderId], nominal: bill().toPay });
+    },
+    1,
+  ],
+  [
+    'at the question why a dish was taken off',
+    async () => {
+      await openBill();
+      cart().updateQty(cart().items[0]!.line_id, 1);
+    },
+    1,
+  ],
+])('whoever goes on to another screen %s hears that it isn’t paid', async (_, begin, questions) => {
+  await begin();
+  const leave = async () => {
+    asked.push('left');
+    return null;
+  };
+  const leaving: Till = {
+    ...till,
+    isThere: () => asked.length < questions,
+    answerGuestMoney: leave,
+    sayWhyTakenOff: leave,
+  };
+  const way = createWayToMoney();
+  const shown = bill();
+  const charged = await way.charge({ ...ways, by: 'cash', bill: shown }, leaving);
+  if (charged) {
+    const input = { ...PAID.cash!(shown.toPay), agreed: charged.agreed };
+    expect(await way.pay(shown, input, leaving, store)).toBe(false);
+  }
   expect(told).toEqual(['Layar bayar ditutup saat bill masih diperiksa.']);
 });
 

@@ -173,10 +173,9 @@ export function createWayToMoney() {
     /** All that may refuse the payment, before the guest is asked for it. Null where something does, or nobody answers. */
     charge: async (charging: Charging, till: Till): Promise<Charged | null> => {
       try {
-        const mayGoOn = await hearNews(till);
-        if (!mayGoOn && !till.isThere()) till.tell('Layar bayar ditutup saat bill masih diperiksa.');
-        const charged = mayGoOn ? await countGuestMoney(charging, till) : null;
+        const charged = (await hearNews(till)) ? await countGuestMoney(charging, till) : null;
         const agreed = charged && (await agreeOn(charged, charging, till));
+        if (!agreed) tellWhoHasLeft(till);
         return agreed && { ...charged, agreed };
       } catch (failure) {
         till.tell(messageOf(failure));
@@ -196,11 +195,16 @@ export function createWayToMoney() {
     ): Promise<boolean> => {
       const storeNow = (given: PaymentInput) =>
         store(withCart(bill), given.parts ? { ...given, ...paidInParts(given.parts) } : given);
-      try {
+      const payNow = async () => {
         if (input.method === 'cash') return (await answering(till, input, storeNow)) ?? false;
         if ((input.parts || !agreed) && !(await isStillDue(till))) return false;
         const said = agreed ?? (await agree(bill, input, till));
         return said !== null && (await storeNow({ ...input, ...said }));
+      };
+      try {
+        const isPaid = await payNow();
+        if (!isPaid) tellWhoHasLeft(till);
+        return isPaid;
       } catch (failure) {
         const hasPaid = Boolean(input.proof ?? input.parts);
         till.tell(
@@ -210,6 +214,11 @@ export function createWayToMoney() {
       }
     },
   };
+}
+
+/** An open question ends with its screen. Whoever has gone on to the next one would take the bill for paid. */
+function tellWhoHasLeft(till: Till): void {
+  if (!till.isThere()) till.tell('Layar bayar ditutup saat bill masih diperiksa.');
 }
 
 const withCart = (bill: BillOnScreen): ShownBill => ({ ...bill, cart: useCartStore.getState() });

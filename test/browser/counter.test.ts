@@ -112,7 +112,7 @@ test('a cashier gives a large discount only with a superior, and the bill is sma
   await payLater(page, { name: 'Ratna' });
   await pinPad.waitFor();
   await page.goBack();
-  await pinPad.waitFor({ state: 'detached' });
+  await page.getByText('Pesanan belum disimpan. Diskon item memerlukan persetujuan manager.').waitFor();
   await page.getByRole('button', { name: 'Kasir', exact: true }).click();
   await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
   await page.getByRole('button', { name: /Uang pas/ }).click();

@@ -44,6 +44,7 @@ type Question =
   | { about: 'qr'; orderId: string; buyer: Pick<PelangganPusat, 'hp' | 'kode'> | null };
 
 const BANNER_MS = 4500;
+const UNKEPT_MS = 8000;
 /** The counter serves nobody while it waits for the server to hand a bill over. */
 const PATIENCE_MS = 10_000;
 const loadSaving = () => import('@/services/bills/save-bill');
@@ -95,7 +96,10 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
         await tell(cart, bill);
       } catch (error) {
         const orderId = cart.currentOrderId;
-        if (error instanceof PerluNamaPembeli) setQuestion({ about: 'nama', cancellation });
+        // The cashier has gone on, and would take the order for kept.
+        if (!isOpen())
+          showToast(`Pesanan belum disimpan. ${messageOf(error)}`, { failed: true, ms: UNKEPT_MS });
+        else if (error instanceof PerluNamaPembeli) setQuestion({ about: 'nama', cancellation });
         else if (error instanceof PerluPembatalanBarang && orderId) {
           setQuestion({ about: 'barang', lines: error.barang, orderId });
         } else if (!(error instanceof NobodyAgreed) || error instanceof GaveUpWaiting) {

@@ -1,3 +1,4 @@
+import { familyOf } from '@/lib/derived-id';
 import { cartSignature } from '@/lib/order/cart-signature';
 import type { CartLine } from '@/lib/order/cart-line';
 import { givenByHand, storedOrderDiscountOn, withApprovalsOf } from '@/lib/order/discount';
@@ -67,11 +68,18 @@ async function joined<Cart extends CartContent>(
  */
 function stillOnBill(cart: CartContent, opened: LoadedContent, stored: LoadedContent): CartLine[] {
   const [before, there] = [byId(opened), byId(stored)];
+  // What is left of a dish that was divided stands in a row of its own.
+  const rest = stored.items.filter(({ line_id }) => !before.has(line_id));
+  const takeRest = (lineId: string) => {
+    const at = rest.findIndex(({ line_id }) => familyOf(line_id) === familyOf(lineId));
+    return at < 0 ? undefined : rest.splice(at, 1)[0];
+  };
   return cart.items.flatMap((line) => {
-    const [known, now] = [before.get(line.line_id), there.get(line.line_id)];
+    const known = before.get(line.line_id);
     if (!known) return line;
+    const now = there.get(line.line_id) ?? takeRest(line.line_id);
     if (!now) return [];
-    const kept = { ...line, jumlah_tersimpan: now.quantity };
+    const kept = { ...line, line_id: now.line_id, jumlah_tersimpan: now.quantity };
     // What is weighed may have become more here.
     if (now.quantity === known.quantity) return kept;
     const isChanged = line.quantity !== known.quantity;

@@ -1,4 +1,5 @@
 import { familyOf } from '@/lib/derived-id';
+import { groupBy } from '@/lib/group-by';
 import { messageOf } from '@/lib/message-of';
 import { formatRupiah } from '@/lib/money/money';
 import { formatQtyTimes, subtractQty } from '@/lib/money/quantity';
@@ -59,19 +60,22 @@ async function dropEndedDiscount(): Promise<string[]> {
 }
 
 function whatHasChanged(before: readonly CartLine[], now: readonly CartLine[]): string {
-  const known = new Set(before.map(({ line_id }) => line_id));
-  const gone = before.flatMap(({ line_id, name, quantity, satuan }) => {
-    // What is left of a dish that was divided stands in a row of its own.
-    const isLeft = (line: CartLine) =>
-      line.line_id === line_id || (!known.has(line.line_id) && familyOf(line.line_id) === familyOf(line_id));
-    const left = now.find(isLeft)?.quantity ?? 0;
-    const less = subtractQty(quantity, left);
+  const left = byDish(now);
+  const gone = [...byDish(before)].flatMap(([dish, lines]) => {
+    const still = portionsOf(left.get(dish) ?? []);
+    const less = subtractQty(portionsOf(lines), still);
     if (less <= 0) return [];
-    return left > 0 ? `${formatQtyTimes(less, satuan)} ${name}` : name;
+    const { name, satuan } = lines[0]!;
+    return still > 0 ? `${formatQtyTimes(less, satuan)} ${name}` : name;
   });
   if (gone.length === 0) return 'Bill ini berubah di tempat lain.';
   return `${gone.join(', ')} sudah dibayar, dipindah atau dibatalkan di tempat lain.`;
 }
+
+/** Where a dish is divided, or comes back, its portions stand in other rows than before. */
+const byDish = (lines: readonly CartLine[]) => groupBy(lines, ({ line_id }) => familyOf(line_id));
+
+const portionsOf = (lines: readonly CartLine[]) => lines.reduce((sum, { quantity }) => sum + quantity, 0);
 
 function whatNow(due: number, paid: number, isInParts: boolean): string {
   if (due > paid) return `Tamu masih kurang ${formatRupiah(due - paid)}. Terima sisanya, lalu simpan.`;

@@ -8,6 +8,7 @@ import { depositApplied } from '@/lib/money/order-totals';
 import { formatRupiah } from '@/lib/money/money';
 import { nowIso, todayWib } from '@/lib/time';
 import { newId } from '@/lib/uuid';
+import { mergeOpenOrders } from '@/services/bills/merge-orders';
 import { pisahNotaTerbuka } from '@/services/bills/split-bill';
 import { createLoyaltyMember } from '@/services/customers/loyalty-members';
 import { saveLoyaltyTiers } from '@/services/customers/loyalty.service';
@@ -415,21 +416,26 @@ test.each<
   },
 );
 
-test('where one of two portions is paid elsewhere while the guest pays for both, its money goes back and no more', async () => {
+const NO_PORTION_LESS = /^Bill ini berubah di tempat lain\. Simpan sekali lagi\.$/;
+
+test.each([
+  ['one portion is paid elsewhere', 3, false, 2, /^1x .+ di tempat lain\. Rp\s[\d.]+ kembali ke tamu\. Lalu/],
+  ['one portion has been on another bill', 3, true, 3, NO_PORTION_LESS],
+  ['two portions were taken off here, and one is paid elsewhere', 1, false, 1, NO_PORTION_LESS],
+])('a guest pays for what is left of three portions: %s', async (_, wanted, comesBack, left, sentence) => {
+  cart().updateQty(cart().items[0]!.line_id, 3);
   await openBill();
   const [dish] = cart().items;
-  const { payAgain, paid } = await payMeanwhile(() =>
-    pisahNotaTerbuka(orderId, [{ id: dish!.line_id, jumlah: 1 }], counter.owner),
-  );
-  const back = formatRupiah(paid - bill().toPay);
-  expect(told).toEqual([
-    `1x ${dish!.name} sudah dibayar, dipindah atau dibatalkan di tempat lain. ${back} kembali ke tamu. Lalu simpan sekali lagi.`,
-  ]);
+  cart().updateQty(dish!.line_id, wanted);
+  const { payAgain, paid } = await payMeanwhile(async () => {
+    const choices = [{ id: dish!.line_id, jumlah: 1 }];
+    const { baruId } = await pisahNotaTerbuka(orderId, choices, counter.owner);
+    if (comesBack) await mergeOpenOrders(orderId, [baruId]);
+  });
+  expect(told).toEqual([expect.stringMatching(sentence)]);
+  if (left < wanted) expect(told[0]).toContain(formatRupiah(paid - bill().toPay));
   expect(await payAgain()).toBe(true);
-  expect(await duesAfterwards()).toMatchObject([
-    { status: 'open', dishes: 1 },
-    { status: 'paid', dishes: 1 },
-  ]);
+  expect(await duesAfterwards()).toContainEqual(expect.objectContaining({ status: 'paid', dishes: left }));
 });
 
 test('the money for a bill that was paid elsewhere meanwhile goes back', async () => {

@@ -55,6 +55,8 @@ export function CashMovementForm({ form, outletId }: { form: MovementForm; outle
       <RupiahInput large label="Jumlah" value={entries.amount} onChange={(amount) => change({ amount })} />
       <TextArea
         label="Keterangan"
+        // Where nothing stands beside it.
+        className="tegak:odd:col-span-2"
         rows={2}
         placeholder={kinds.find(({ key }) => key === kind)?.example}
         value={entries.description}
@@ -139,5 +141,5 @@ function Rules({ form: { direction, kind, isPurchase, isSuperior } }: { form: Mo
       ? 'Kas keluar wajib disetujui PIN manager atau owner.'
       : 'Kas keluar wajib diberi keterangan dan disetujui PIN manager atau owner.';
   })();
-  return text && <p className="text-label text-tinta-2">{text}</p>;
+  return text && <p className={`text-label text-tinta-2 ${isPurchase ? '' : 'tegak:col-span-2'}`}>{text}</p>;
 }

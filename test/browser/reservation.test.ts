@@ -89,6 +89,7 @@ test('expected guests stay open until they sit, and their table can then be book
   await book('Sari');
   const question = page.getByRole('alertdialog', { name: 'Meja 91 sudah dipesan' });
   await question.getByText(/^Budi, /).waitFor();
+  expect(await page.getByText('Menyimpan...').count()).toBe(0);
   await question.getByRole('button', { name: 'Ganti meja' }).click();
   await page.getByText('Pilih meja atau jam lain.').waitFor();
   await page.getByRole('button', { name: 'Simpan' }).click();

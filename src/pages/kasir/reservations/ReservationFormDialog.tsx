@@ -58,16 +58,10 @@ export function ReservationFormDialog({
     arrival,
     minutes: mealMinutes,
   });
-  const saving = useSave(
+  const input = detailsOf(form);
+  const changes = changedFields(detailsOf(opened), input);
+  const storing = useSave(
     async () => {
-      if (!form.name.trim()) throw new Error('Nama tamu wajib diisi.');
-      if (form.date < today) throw new Error('Tanggal reservasi tidak boleh di masa lalu.');
-      if (!form.arrival) throw new Error('Isi jam kedatangan.');
-      const input = detailsOf(form);
-      const changes = changedFields(detailsOf(opened), input);
-      const table = tablesOn(date).find(({ value }) => value === input.tableId);
-      const isMoved = 'tableId' in changes || 'reservationDate' in changes || 'arrivalTime' in changes;
-      if (table && (!initial || isMoved)) await others.assertAgreed(table.value, table.number);
       const { createTableReservation, updateTableReservation } =
         await import('@/services/floor/reservations');
       await (initial
@@ -76,12 +70,24 @@ export function ReservationFormDialog({
     },
     { onDone: onSaved },
   );
+  // As long as people are asked, nothing is being saved.
+  const checking = useSave(
+    async () => {
+      if (!form.name.trim()) throw new Error('Nama tamu wajib diisi.');
+      if (form.date < today) throw new Error('Tanggal reservasi tidak boleh di masa lalu.');
+      if (!form.arrival) throw new Error('Isi jam kedatangan.');
+      const table = tablesOn(date).find(({ value }) => value === input.tableId);
+      const isMoved = 'tableId' in changes || 'reservationDate' in changes || 'arrivalTime' in changes;
+      if (table && (!initial || isMoved)) await others.assertAgreed(table.value, table.number);
+    },
+    { onDone: () => storing.save() },
+  );
   const deposit = initial?.deposit_amount ?? 0;
   return (
     <FormSheet
       title={initial ? 'Edit Reservasi' : 'Buat Reservasi Baru'}
       saveLabel={initial ? 'Update' : 'Simpan'}
-      saving={saving}
+      saving={{ save: checking.save, busy: storing.busy, error: checking.error ?? storing.error }}
       onClose={onCancel}
     >
       <div className="grid items-start gap-3 tegak:grid-cols-2">

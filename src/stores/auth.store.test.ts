@@ -138,6 +138,19 @@ describe('the lock', () => {
     auth().lock();
     await expect.poll(() => auth().currentUser).toBeNull();
   });
+
+  test('asks nobody for the PIN that came with the tablet, not after a restart either', async () => {
+    const [owner] = buildSettings.builtInAccounts;
+    await addAccount({ id: 'bawaan', ...owner! });
+    const comeIn = () => auth().loginEmail(owner!.email, owner!.password);
+    await comeIn();
+    auth().lock();
+    await expect.poll(() => auth().currentUser).toBeNull();
+    await comeIn();
+    restart();
+    await auth().restoreSession();
+    await expect.poll(() => auth().currentUser).toBeNull();
+  });
 });
 
 describe('after a restart', () => {

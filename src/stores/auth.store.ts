@@ -13,7 +13,7 @@ import {
   type Session,
 } from '@/services/accounts/session';
 import {
-  lacksPin,
+  isShutOut,
   listActiveCashiers,
   signInByEmail,
   signInByPin,
@@ -59,6 +59,12 @@ const OVERTAKEN = { ok: false, error: 'Orang lain sudah masuk di tablet ini.' } 
 /** Who works on this tablet now. Who may, and with which secret, is decided in `services/accounts`. */
 export const useAuthStore = create<AuthState>()((set, get) => {
   const isSignedIn = (userId: string) => get().currentUser?.id === userId;
+  const leaveIfShutOut = (userId: string) =>
+    void isShutOut(userId).then(
+      (shut) => shut && isSignedIn(userId) && get().isLocked && get().logout(),
+      // The lock screen itself then says that the account has no PIN.
+      () => undefined,
+    );
   let attempts = 0;
   /** The server may take long to know a password. Then whoever has begun after it works here already. */
   const enter = async (begun: Promise<SignInAnswer>, action: string): Promise<SignInAnswer> => {
@@ -115,11 +121,7 @@ export const useAuthStore = create<AuthState>()((set, get) => {
       rememberDashboardOnLock(user.id);
       set({ isLocked: true });
       void logAuth('lock', user);
-      void lacksPin(user.id).then(
-        (shut) => shut && isSignedIn(user.id) && get().isLocked && get().logout(),
-        // The lock screen itself then says that the account has no PIN.
-        () => undefined,
-      );
+      leaveIfShutOut(user.id);
     },
 
     async unlockWithPin(pin) {
@@ -169,7 +171,9 @@ export const useAuthStore = create<AuthState>()((set, get) => {
     async restoreSession() {
       const saved = await readSavedSession();
       // Whether the credentials must be replaced is asked when the person unlocks.
-      if (saved) set({ ...saved, isLocked: true, lastActivity: Date.now() });
+      if (!saved) return;
+      set({ ...saved, isLocked: true, lastActivity: Date.now() });
+      leaveIfShutOut(saved.currentUser.id);
     },
 
     async periksaKredensialBawaan() {

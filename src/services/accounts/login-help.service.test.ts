@@ -1,9 +1,10 @@
 import { beforeEach, expect, test } from 'vitest';
 import { buildSettings } from '@/config/build-settings';
 import { logAction } from '@/db/audit';
-import { query, run } from '@/db/database';
+import { run } from '@/db/database';
 import { addAccount } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
+import { openCounter } from '#test/sale';
 import {
   hasServerOwnerWithPin,
   isPinUsual,
@@ -15,15 +16,11 @@ const [owner] = buildSettings.builtInAccounts;
 
 beforeEach(() => openTestDatabase({ sample: true }));
 
+const signIn = () => logAction({ category: 'auth', action: 'login_email', userId: null });
+
 test.each([
   ['a fresh tablet', async () => undefined],
-  [
-    'a tablet whose owner was called away before choosing a password',
-    async () => {
-      const [chief] = await query<{ id: string }>("SELECT id FROM users WHERE role = 'owner'");
-      await logAction({ category: 'auth', action: 'login_email', userId: chief!.id });
-    },
-  ],
+  ['a tablet whose owner was called away before choosing a password', signIn],
 ])('%s tells how to get in', async (_, happens) => {
   await happens();
   expect(await readFirstUseHint()).toEqual({
@@ -34,7 +31,7 @@ test.each([
 });
 
 test.each([
-  ['somebody has signed in', () => logAction({ category: 'auth', action: 'login_pin', userId: null })],
+  ['a drawer was opened', openCounter],
   ['the owner has an own password', () => run(`UPDATE users SET password_hash = 'x' WHERE role = 'owner'`)],
 ])('the built-in password is not shown once %s', async (_, happens) => {
   await happens();
@@ -57,7 +54,7 @@ test('an owner of the server with a PIN makes the PIN the usual way in', async (
 });
 
 test('so does a cashier with an own PIN, while the built-in ones count for nothing', async () => {
-  await logAction({ category: 'auth', action: 'login_email', userId: null });
+  await signIn();
   expect(await isPinUsual()).toBe(false);
   await addAccount({ id: 'sari', role: 'cashier', pin: '739152' });
   expect(await isPinUsual()).toBe(true);

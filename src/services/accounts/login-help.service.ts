@@ -39,14 +39,12 @@ export async function readGivenOwnerEmail(): Promise<string> {
   return owners.length === 1 && EMAIL_BAWAAN.includes(email) ? email : '';
 }
 
-/** How to get in the very first time; null as soon as anybody has worked here. */
+/**
+ * How to get in the very first time, until something is sold. Signing in alone doesn't end it: whoever is called away
+ * before choosing a password has no other.
+ */
 export async function readFirstUseHint(): Promise<FirstUseHint | null> {
-  // An owner who has only signed in may have been called away before choosing a password.
-  if (
-    !(await isFirstUse(`action = 'login_email' AND user_id IN (SELECT id FROM users WHERE role = 'owner')`))
-  ) {
-    return null;
-  }
+  if (await hasSold()) return null;
   const seed = AKUN_BAWAAN.find(({ role }) => role === 'owner')!;
   const open = (await listAccountsOnBuiltInCredentials()).some(
     ({ user, status }) => status.sandi && normaliseEmail(user.email) === seed.email,
@@ -59,12 +57,13 @@ export async function readFirstUseHint(): Promise<FirstUseHint | null> {
   };
 }
 
-/** Whether nobody has come in or sold anything yet, but for such entries of the log. */
-async function isFirstUse(butFor = 'FALSE'): Promise<boolean> {
-  const used = await getFirst<{ used: number }>(
-    `SELECT EXISTS (SELECT 1 FROM audit_log
-         WHERE action IN ('login_email', 'login_pin') AND +category = 'auth' AND NOT (${butFor}))
-       OR EXISTS (SELECT 1 FROM shifts) OR EXISTS (SELECT 1 FROM orders) AS used`,
+async function isFirstUse(): Promise<boolean> {
+  const signIn = await getFirst(
+    "SELECT 1 FROM audit_log WHERE action IN ('login_email', 'login_pin') AND +category = 'auth' LIMIT 1",
   );
-  return used?.used === 0;
+  return signIn === null && !(await hasSold());
+}
+
+async function hasSold(): Promise<boolean> {
+  return (await getFirst('SELECT 1 FROM shifts UNION ALL SELECT 1 FROM orders LIMIT 1')) !== null;
 }

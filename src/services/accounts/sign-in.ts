@@ -9,7 +9,7 @@ import { pemilikPengganti, pesanPemilikBawaanDiambilAlih } from './akun-bawaan.s
 import { verifyDashboardPassword, type DashboardPasswordResult } from './masuk-sandi-dasbor';
 import { rapikanAkunBawaan, type SessionPort } from './rapikan-akun-bawaan';
 import { checkSecretWithLimit } from './rem-percobaan.service';
-import { logAuth, openSession, readActiveUser, type Session } from './session';
+import { logAuth, openSession, readActiveUser, readUser, type Session } from './session';
 
 type User = Tables['users'];
 type Refused = { ok: false; error: string };
@@ -97,12 +97,14 @@ export async function listActiveCashiers(): Promise<User[]> {
   return people.filter((_, index) => isListed[index]);
 }
 
-/** Nobody could open the lock screen of a user without a PIN. */
-export async function lacksPin(userId: string): Promise<boolean> {
-  const user = await getFirst<{ pin_hash: string | null }>('SELECT pin_hash FROM users WHERE id = ?', [
-    userId,
-  ]);
-  return user !== null && !user.pin_hash?.trim();
+/**
+ * Nobody could open the lock screen of a user without a PIN, nor of a superior who still has the one that came with
+ * the tablet: they came in with a password, and nobody has told them of it.
+ */
+export async function isShutOut(userId: string): Promise<boolean> {
+  const user = await readUser(userId);
+  if (!user) return false;
+  return !user.pin_hash?.trim() || (!isPinLoginRole(user.role) && (await usesBuiltInPin(user)));
 }
 
 async function checkPassword(

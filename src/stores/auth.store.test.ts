@@ -216,6 +216,43 @@ test('the superiors that the server knows sign in by PIN, and without a server t
   expect(await offered()).toEqual(['manajer', 'kasir', 'pelayan']);
 });
 
+describe('when the owner of the business takes the built-in account over, whoever works under it', () => {
+  const [builtIn] = buildSettings.builtInAccounts;
+  const ibu = { id: 'ibu', role: 'owner', dikenal_pusat: 1 } as const;
+  const comeIn = async (person: { password?: string; pin?: string } = {}) => {
+    const account = { ...builtIn!, ...person };
+    await addAccount({ id: 'bawaan', ...account });
+    await auth().loginEmail(account.email, account.password);
+  };
+
+  test('proves to be her with the PIN, having come in with the first password', async () => {
+    await addAccount({ ...ibu, pin: '604817' });
+    await comeIn();
+    await auth().alihkanSesi('bawaan', 'ibu');
+    expect(auth()).toMatchObject({ currentUser: { id: 'ibu' }, isLocked: true });
+    expect(await auth().unlockWithPin(builtIn!.pin)).toMatchObject({ ok: false });
+    expect(await auth().unlockWithPin('604817')).toEqual({ ok: true });
+  });
+
+  test('signs in anew where she has no PIN yet', async () => {
+    await addAccount(ibu);
+    await comeIn();
+    await auth().alihkanSesi('bawaan', 'ibu');
+    await expect.poll(() => auth().currentUser).toBeNull();
+  });
+
+  test.each<[string, { password?: string; pin?: string }, () => void]>([
+    ['the dashboard has proved to be her', {}, () => auth().noteOwnerProof()],
+    ['has a password and PIN of their own', { password: 'sandi-tablet', pin: '284605' }, () => undefined],
+  ])('works on if %s', async (_, person, happens) => {
+    await addAccount({ ...ibu, pin: '604817' });
+    await comeIn(person);
+    happens();
+    await auth().alihkanSesi('bawaan', 'ibu');
+    expect(auth()).toMatchObject({ currentUser: { id: 'ibu' }, isLocked: false });
+  });
+});
+
 describe('work waits for new credentials', () => {
   const [, builtInCashier] = buildSettings.builtInAccounts;
   const fromServer = { id: 'bos', email: 'bos@warung.id', password: 'sandi-bos', dikenal_pusat: 1 };

@@ -5,6 +5,7 @@ import type { SessionPort } from '@/services/accounts/rapikan-akun-bawaan';
 import { forgetSavedSession, persistSession, readSavedSession } from '@/services/accounts/saved-session';
 import {
   logAuth,
+  mayBeAnybody,
   mustChangeCredentials,
   openSession,
   readActiveUser,
@@ -39,6 +40,8 @@ interface AuthState {
   lastActivity: number;
   sessionExpiresAt: number | null;
   wajibGantiKredensial: boolean;
+  /** The dashboard's password has shown that whoever is signed in owns the business. */
+  isOwnerProved: boolean;
   loginEmail: (email: string, password: string) => Promise<SignInResult>;
   loginPin: (userId: string, pin: string) => Promise<SignInResult>;
   logout: () => void;
@@ -49,6 +52,7 @@ interface AuthState {
   listActiveCashiers: typeof listActiveCashiers;
   restoreSession: () => Promise<void>;
   periksaKredensialBawaan: () => Promise<void>;
+  noteOwnerProof: () => void;
   alihkanSesi: (fromId: string, toId: string) => Promise<void>;
   clearPersistedSession: () => Promise<void>;
 }
@@ -74,7 +78,7 @@ export const useAuthStore = create<AuthState>()((set, get) => {
     if (!answer.ok) return answer;
     if (attempt !== attempts) return OVERTAKEN;
     const { currentUser } = answer.session;
-    set({ ...answer.session, isLocked: false, lastActivity: Date.now() });
+    set({ ...answer.session, isLocked: false, lastActivity: Date.now(), isOwnerProved: false });
     leaveServer();
     void persistSession(currentUser.id);
     void logAuth(action, currentUser);
@@ -88,6 +92,7 @@ export const useAuthStore = create<AuthState>()((set, get) => {
     lastActivity: Date.now(),
     sessionExpiresAt: null,
     wajibGantiKredensial: false,
+    isOwnerProved: false,
 
     loginEmail: async (email, password) =>
       resultOf(await enter(signInByEmail(email, password, sesiKini), 'login_email')),
@@ -111,6 +116,7 @@ export const useAuthStore = create<AuthState>()((set, get) => {
         lastActivity: Date.now(),
         sessionExpiresAt: null,
         wajibGantiKredensial: false,
+        isOwnerProved: false,
       });
     },
 
@@ -183,16 +189,20 @@ export const useAuthStore = create<AuthState>()((set, get) => {
       if (get().currentUser?.id === held?.id) set({ wajibGantiKredensial: mustChange });
     },
 
+    noteOwnerProof: () => set({ isOwnerProved: true }),
+
     async alihkanSesi(fromId, toId) {
       if (!isSignedIn(fromId)) return;
-      const user = await readActiveUser(toId);
+      const [user, isUnknown] = await Promise.all([readActiveUser(toId), mayBeAnybody(fromId)]);
       if (!user) return;
       const session = await openSession(user);
       // Whoever has signed out meanwhile must not come back as somebody else.
       if (!isSignedIn(fromId)) return;
+      const mustProve = isUnknown && !get().isOwnerProved;
       leaveServer();
-      set(session);
+      set({ ...session, isLocked: mustProve || get().isLocked });
       void persistSession(toId);
+      if (mustProve) leaveIfShutOut(toId);
     },
 
     async clearPersistedSession() {

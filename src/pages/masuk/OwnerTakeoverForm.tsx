@@ -9,7 +9,7 @@ import { ROLE_LABELS, type Role } from '@/lib/people/hak-akses';
 import { pathOf } from '@/lib/shell/screens';
 import { verifyBusinessOwner } from '@/services/accounts/akun-bawaan.service';
 import { rapikanAkunBawaan } from '@/services/accounts/rapikan-akun-bawaan';
-import { sesiKini } from '@/stores/auth.store';
+import { sesiKini, useAuthStore } from '@/stores/auth.store';
 
 /** On a connected tablet only the business's owner may give a built-in superior new credentials. */
 export function OwnerTakeoverForm({ role, onVerified }: { role: Role; onVerified: () => void }) {
@@ -20,6 +20,7 @@ export function OwnerTakeoverForm({ role, onVerified }: { role: Role; onVerified
     async () => {
       const answer = await verifyBusinessOwner(email.trim(), password);
       if (!answer.ok) throw new Error(answer.alasan);
+      useAuthStore.getState().noteOwnerProof();
       await rapikanAkunBawaan(sesiKini).catch(() => undefined);
     },
     { onDone: onVerified },

@@ -10,10 +10,9 @@ import { hashSecret } from '@/lib/people/secret';
 import { nowIso } from '@/lib/time';
 import {
   AKUN_BAWAAN,
-  builtInCredentialsForRole,
   checkBuiltInCredentials,
   EMAIL_BAWAAN,
-  usesBuiltInCredentials,
+  isOnBuiltInCredentials,
   type BuiltInCredentialStatus,
 } from './akun-bawaan';
 import { requestServerLogin, type ServerUser } from './masuk-server.service';
@@ -329,8 +328,7 @@ async function deactivateBuiltIn(
   );
   const ids: string[] = [];
   for (const user of candidates) {
-    const status = builtInCredentialsForRole(user.role, await checkBuiltInCredentials(user));
-    if (usesBuiltInCredentials(status)) ids.push(user.id);
+    if (await isOnBuiltInCredentials(user)) ids.push(user.id);
   }
   // The server never knew the sample accounts.
   await runBatch(ids.map((id) => updateQuietly('users', id, { is_active: 0, updated_at: nowIso() })));

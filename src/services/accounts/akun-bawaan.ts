@@ -69,6 +69,11 @@ export function usesBuiltInCredentials({ sandi, pin }: BuiltInCredentialStatus):
   return sandi || pin;
 }
 
+/** Whether the account still opens with what every new tablet tells, which proves nothing about who came in. */
+export async function isOnBuiltInCredentials(user: User): Promise<boolean> {
+  return usesBuiltInCredentials(builtInCredentialsForRole(user.role, await checkBuiltInCredentials(user)));
+}
+
 /** Such a PIN is known to anybody who has seen another tablet, so it approves nothing. */
 export async function usesBuiltInPin(
   user: Pick<User, 'id' | 'email' | 'password_hash' | 'pin_hash'>,

@@ -2,12 +2,7 @@ import { logAction } from '@/db/audit';
 import { getFirst } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { isOwnerOrManager } from '@/lib/people/hak-akses';
-import {
-  builtInCredentialsForRole,
-  checkBuiltInCredentials,
-  listAccountsOnBuiltInCredentials,
-  usesBuiltInCredentials,
-} from './akun-bawaan';
+import { isOnBuiltInCredentials, listAccountsOnBuiltInCredentials } from './akun-bawaan';
 import { atasanPerluPin } from './akun-pin.service';
 
 type User = Tables['users'];
@@ -42,13 +37,19 @@ export function prepareSession(user: User): void {
 
 export async function mustChangeCredentials(user: User): Promise<boolean> {
   const deferred = user.role === 'manager' && deferredPins.has(user.id);
-  const [own, lacksPin, others] = await Promise.all([
-    checkBuiltInCredentials(user),
+  const [isBuiltIn, lacksPin, others] = await Promise.all([
+    isOnBuiltInCredentials(user),
     !deferred && isOwnerOrManager(user.role) && atasanPerluPin(user.id),
     user.role === 'owner' ? listAccountsOnBuiltInCredentials() : [],
   ]);
-  if (usesBuiltInCredentials(builtInCredentialsForRole(user.role, own)) || lacksPin) return true;
+  if (isBuiltIn || lacksPin) return true;
   return others.some((other) => other.user.id !== user.id);
+}
+
+/** Whether somebody works under an account that is the same on every tablet: they may be anybody. */
+export async function mayBeAnybody(userId: string): Promise<boolean> {
+  const user = await readUser(userId);
+  return user !== null && isOnBuiltInCredentials(user);
 }
 
 export function readUser(id: string): Promise<User | null> {

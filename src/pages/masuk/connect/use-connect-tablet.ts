@@ -4,6 +4,7 @@ import { useJoiningQuestion, type JoiningAnswer } from '@/components/use-joining
 import { messageOf } from '@/lib/message-of';
 import type { Approval } from '@/lib/people/approval';
 import type { BusinessProfile } from '@/services/accounts/masuk-server.service';
+import { mayBeAnybody } from '@/services/accounts/session';
 import { resolveServerBaseUrl } from '@/services/central/server-address';
 import {
   chooseConnectOutlet,
@@ -79,6 +80,7 @@ export function useConnectTablet(approval: Approval | null) {
     if (!answer.current) return show(onRefused);
     const result = await ask().catch((failure): ConnectResult => ({ ok: false, pesan: messageOf(failure) }));
     if (result.ok) {
+      await leaveFirstAccount();
       setConnected(result);
       const { setMode, hydrateFromDb } = useAppStore.getState();
       await setMode('online');
@@ -170,6 +172,12 @@ export function useConnectTablet(approval: Approval | null) {
       return refusal;
     },
   };
+}
+
+/** From here on the owner comes in, with a PIN: whoever began with the account of every new tablet makes way. */
+async function leaveFirstAccount(): Promise<void> {
+  const { currentUser, logout } = useAuthStore.getState();
+  if (currentUser && (await mayBeAnybody(currentUser.id))) logout();
 }
 
 export type ConnectTablet = ReturnType<typeof useConnectTablet>;

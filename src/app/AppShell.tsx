@@ -6,6 +6,7 @@ import { ToastHost, ToastPlace } from '@/components/ui/Toast';
 import { useRememberedSteps } from '@/components/use-step-back';
 import { useAutoLock } from '@/components/use-auto-lock';
 import { fetchLater } from '@/lib/fetch-later';
+import { pathOf } from '@/lib/shell/screens';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { screenRoutes } from './routes';
@@ -42,7 +43,7 @@ export function AppShell() {
   useScreensAhead();
   useDailyBackup(user?.id, outletId);
   useDrawerNotice();
-  useSyncLoop();
+  useSyncLoop(pathname === pathOf('login'));
   useGuestPaymentNews();
 
   return (

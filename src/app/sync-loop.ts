@@ -1,14 +1,21 @@
+import { useQuery } from '@tanstack/react-query';
 import { useEffect } from 'react';
 import { picuSinkronSegera, segarkanDariPusat } from '@/lib/sync-request';
 import { onOnline, onResume } from '@/platform/lifecycle';
+import { awaitedPeopleQuery } from '@/services/accounts/login-help.queries';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 
-/** Keeps the tablet in touch with the central server while somebody works on it in online mode. */
-export function useSyncLoop(): void {
-  const isOn = useAuthStore((state) => state.currentUser !== null);
+/**
+ * Keeps the tablet in touch with the central server while somebody works on it in online mode, or waits at the
+ * entrance for the first download.
+ */
+export function useSyncLoop(isAtEntrance: boolean): void {
+  const isSignedIn = useAuthStore((state) => state.currentUser !== null);
   const mode = useAppStore((state) => state.mode);
   const outletId = useAppStore((state) => state.outlet?.id);
+  const { data: isAwaited = false } = useQuery({ ...awaitedPeopleQuery, enabled: isAtEntrance });
+  const isOn = isSignedIn || (isAtEntrance && isAwaited);
   const isWanted = isOn && mode === 'online' && outletId !== undefined;
   useEffect(() => {
     if (!isWanted) return undefined;

@@ -4,7 +4,7 @@ import { startCentralServer } from '#test/central-server/server';
 import { WITH_DATABASE } from './app';
 import { addFirstItem, openShift, payLater, tapPin } from './business';
 import { openBusiness, openForTest } from './for-test';
-import { connectByCode, SERVER_PIN } from './linked-tablet';
+import { connectByCode, reachServer, SERVER_PIN, typeCode } from './linked-tablet';
 
 test('a café that has sold offline connects amid a sale, and no sale or bill is lost', async () => {
   const { page } = await openBusiness(WITH_DATABASE);
@@ -63,6 +63,42 @@ test('the owner of a business sets a new tablet up with a code, and stands befor
   server.business.sync.records.store('menu_items', { id: 'lemper', name: 'Lemper', base_price: 4000 });
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
   await page.getByText('Lemper', { exact: true }).waitFor();
+});
+
+test.each([
+  ['waits at the entrance', async () => undefined],
+  [
+    'comes in with the first password',
+    async (page: Page) => {
+      await page.getByText('Isi otomatis').click();
+      await page.getByRole('button', { name: 'Masuk', exact: true }).click();
+      await page.getByText('Tablet ini tersambung ke pusat.').waitFor();
+    },
+  ],
+])('whoever %s until the first download goes on is asked for the PIN of the owner', async (_, happens) => {
+  const { page } = await openForTest();
+  const server = await startCentralServer();
+  onTestFinished(() => server.close());
+  await page.getByText('Isi otomatis').waitFor();
+  await reachServer(page, server);
+  const download = '**/sync/pull**';
+  await page.route(download, (route) => route.abort());
+  await typeCode(page);
+  await page.getByText('Sebagian data belum tertarik.').waitFor();
+  await page.getByRole('button', { name: 'Tunggu di layar masuk' }).click();
+  await page.getByText('Data usaha Anda masih ditarik di latar.').waitFor();
+  await happens(page);
+
+  await page.unroute(download);
+  const owner = page.getByText('Ibu Sari', { exact: true });
+  const isHere = async () => {
+    await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+    return owner.isVisible();
+  };
+  await expect.poll(isHere, { timeout: 60_000 }).toBe(true);
+  await owner.click();
+  await tapPin(page, SERVER_PIN);
+  await page.getByText('Kasir Demo').waitFor();
 });
 
 async function sell(page: Page): Promise<void> {

@@ -53,6 +53,12 @@ export async function connectByCode(page: Page, server: CentralServer, answer?: 
 }
 
 export async function enterCode(page: Page, answer?: string): Promise<void> {
+  await typeCode(page, answer);
+  await page.waitForURL(/beranda/);
+}
+
+/** Up to the first download. */
+export async function typeCode(page: Page, answer?: string): Promise<void> {
   await page.evaluate(() => (location.hash = '/activate?hubungkan=1'));
   await page.getByLabel('Kode tablet dari dashboard').fill('k7q-2m9');
   await page.getByRole('button', { name: 'Hubungkan tablet' }).click();
@@ -61,7 +67,6 @@ export async function enterCode(page: Page, answer?: string): Promise<void> {
   await tapPin(page, SERVER_PIN);
   await page.getByText('Ketik PIN sekali lagi').waitFor();
   await tapPin(page, SERVER_PIN);
-  await page.waitForURL(/beranda/);
 }
 
 /** As after registration. The page is the one that reaches the database. */

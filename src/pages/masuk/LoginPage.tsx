@@ -1,12 +1,15 @@
 import { ChevronDown, ChevronUp } from 'lucide-react';
+import { useQuery } from '@tanstack/react-query';
 import { useEffect, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { EntranceFrame } from '@/components/EntranceFrame';
 import { bringIntoView } from '@/components/ui/bring-into-view';
 import { Button } from '@/components/ui/Button';
+import { Notice } from '@/components/ui/Notice';
 import { pathOf } from '@/lib/shell/screens';
 import { APP_VERSION } from '@/lib/web/app-version';
 import { openExternalLink } from '@/lib/web/external-link';
+import { awaitedPeopleQuery } from '@/services/accounts/login-help.queries';
 import {
   hasServerOwnerWithPin,
   isPinUsual,
@@ -33,7 +36,8 @@ export function LoginPage() {
   const user = useAuthStore((state) => state.currentUser);
   const isLocked = useAuthStore((state) => state.isLocked);
   const sessionExpiresAt = useAuthStore((state) => state.sessionExpiresAt);
-  const { mode, setMode, ownerWithoutPin, givenEmail } = useEntrance();
+  const { data: isAwaited = false } = useQuery(awaitedPeopleQuery);
+  const { mode, setMode, ownerWithoutPin, givenEmail } = useEntrance(isAwaited);
   const [filled, setFilled] = useState({ email: '', password: '', times: 0 });
   useWayIn(mode ?? 'email');
 
@@ -58,12 +62,21 @@ export function LoginPage() {
       <h1 className="text-layar font-tebal tracking-tight tegak:max-lebar:ceper:group-has-data-pin/pintu:sr-only lebar:text-center">
         {HEADINGS[mode]}
       </h1>
+      {isAwaited && (
+        // On a phone lying down the form needs the room.
+        <div className="ceper:order-last">
+          <Notice>Data usaha Anda masih ditarik di latar. Sesudah selesai, owner masuk di sini.</Notice>
+        </div>
+      )}
       {mode === 'email' ? (
-        <EmailLoginForm
-          key={filled.times}
-          initialEmail={filled.email || givenEmail}
-          initialPassword={filled.password}
-        />
+        // Nothing that comes meanwhile takes the form from whoever types.
+        <div onInput={() => setMode('email')}>
+          <EmailLoginForm
+            key={filled.times}
+            initialEmail={filled.email || givenEmail}
+            initialPassword={filled.password}
+          />
+        </div>
       ) : (
         <PinLoginPanel key={mode} forKitchen={mode === 'dapur'} />
       )}
@@ -79,8 +92,11 @@ export function LoginPage() {
   );
 }
 
-/** Opens at the names once anybody has a PIN. Null until that is known: no form changes under the finger. */
-function useEntrance() {
+/**
+ * Opens at the names once anybody has a PIN, also when the first download brings them. Null until that is known: no
+ * form changes under the finger.
+ */
+function useEntrance(isAwaited: boolean) {
   const [chosen, setMode] = useState<SignInMode | null>(null);
   const [usual, setUsual] = useState<SignInMode | null>(null);
   const [givenEmail, setGivenEmail] = useState('');
@@ -97,7 +113,7 @@ function useEntrance() {
       },
       () => setUsual('email'),
     );
-  }, []);
+  }, [isAwaited]);
   return { mode: chosen ?? usual, setMode, ownerWithoutPin, givenEmail };
 }
 

@@ -1,6 +1,6 @@
 import { getFirst, query } from '@/db/database';
 import { normaliseEmail } from './email-akun';
-import { readServerConnection } from '@/services/central/server-connection';
+import { readServerConnection, syncTersambung } from '@/services/central/server-connection';
 import { AKUN_BAWAAN, EMAIL_BAWAAN, listAccountsOnBuiltInCredentials, usesBuiltInPin } from './akun-bawaan';
 import { listActiveCashiers } from './sign-in';
 
@@ -18,6 +18,12 @@ export async function hasServerOwnerWithPin(): Promise<boolean> {
        AND COALESCE(pin_hash, '') <> '' LIMIT 1`,
   );
   return owner !== null;
+}
+
+/** The tablet has been connected, but its first download hasn't brought anybody of the business yet. */
+export async function awaitsItsPeople(): Promise<boolean> {
+  if (await getFirst('SELECT 1 FROM users WHERE dikenal_pusat = 1 LIMIT 1')) return false;
+  return syncTersambung();
 }
 
 /** Whether the PIN is how people get in here: somebody has one that isn't known from other tablets. */

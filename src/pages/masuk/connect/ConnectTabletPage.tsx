@@ -63,6 +63,7 @@ function Connecting() {
 
 function ConnectSteps({ connect, onLeave }: { connect: ConnectTablet; onLeave: () => void }) {
   const [isScanning, setScanning] = useState(false);
+  const isSignedIn = useAuthStore((state) => state.currentUser !== null);
   if (isScanning) {
     return (
       <PairingQrScanner
@@ -101,9 +102,15 @@ function ConnectSteps({ connect, onLeave }: { connect: ConnectTablet; onLeave: (
         />
       )}
       {view === 'tarik' && (
-        <Waiting text={connect.pullText}>
-          Tarikan pertama bisa beberapa menit bila menunya banyak. Jangan tutup aplikasi.
-        </Waiting>
+        <>
+          <Waiting text={connect.pullText}>
+            Tarikan pertama bisa beberapa menit bila menunya banyak. Jangan tutup aplikasi.
+          </Waiting>
+          {/* The server may stay silent for long: the download goes on without anybody before it. */}
+          <Button kind="polos" size="sedang" onClick={onLeave}>
+            {isSignedIn ? 'Lanjut bekerja' : 'Tunggu di layar masuk'}
+          </Button>
+        </>
       )}
     </>
   );
@@ -129,7 +136,7 @@ function OutletStep({ connect }: { connect: ConnectTablet }) {
 
 function Waiting({ text, children }: { text: string; children?: string }) {
   return (
-    <div role="status" className="flex flex-col items-center gap-3 py-10 text-center">
+    <div role="status" className="flex flex-col items-center gap-3 py-10 text-center ceper:py-2">
       <LoaderCircle className="size-10 animate-spin text-pilih" aria-hidden />
       <p className="font-tegas">{text}</p>
       {children && <p className="text-label text-tinta-2">{children}</p>}

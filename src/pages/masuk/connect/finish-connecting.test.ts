@@ -39,11 +39,7 @@ test('a first download that breaks off begins again until its owner can come in'
   const { business } = server;
   const [owner] = business.accounts;
   storePin(business, owner!, '738291');
-  const reach = fetch;
-  let cuts = 1;
-  vi.stubGlobal('fetch', (url: string, request?: RequestInit) =>
-    url.includes('/sync/pull') && cuts-- > 0 ? Promise.reject(new TypeError()) : reach(url, request),
-  );
+  void server.disturb('/api/v1/mobile/sync/pull', 'lost');
   useAuthStore.setState({ currentUser: null });
   const told: string[] = [];
   await finishConnecting(owner!.id, '738291', {

@@ -14,7 +14,7 @@ import { syncNow } from '@/sync/sync.service';
 const PULLING = 'Menarik menu dan data usaha';
 const UNFINISHED = 'Sebagian data belum tertarik. Tablet melanjutkannya sendiri di latar.';
 const PULL_MS = 300_000;
-const AGAIN_MS = 1000;
+const AGAIN_MS = 3000;
 
 interface ConnectScreen {
   onProgress: (text: string) => void;
@@ -32,7 +32,7 @@ export async function finishConnecting(
   onProgress(PULLING);
   while (!(await pullAll(onProgress))) {
     onProgress(UNFINISHED);
-    // The rest follows by itself where somebody works, or can come in with a PIN of their own.
+    // The rest follows by itself where somebody works or waits at the entrance, or can come in with an own PIN.
     if (isLeft() || useAuthStore.getState().currentUser || (await isPinUsual())) break;
     await new Promise((resolve) => setTimeout(resolve, AGAIN_MS));
   }

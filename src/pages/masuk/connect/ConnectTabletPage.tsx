@@ -63,7 +63,6 @@ function Connecting() {
 
 function ConnectSteps({ connect, onLeave }: { connect: ConnectTablet; onLeave: () => void }) {
   const [isScanning, setScanning] = useState(false);
-  const isSignedIn = useAuthStore((state) => state.currentUser !== null);
   if (isScanning) {
     return (
       <PairingQrScanner
@@ -101,17 +100,7 @@ function ConnectSteps({ connect, onLeave }: { connect: ConnectTablet; onLeave: (
           onSave={connect.savePin}
         />
       )}
-      {view === 'tarik' && (
-        <>
-          <Waiting text={connect.pullText}>
-            Tarikan pertama bisa beberapa menit bila menunya banyak. Jangan tutup aplikasi.
-          </Waiting>
-          {/* The server may stay silent for long: the download goes on without anybody before it. */}
-          <Button kind="polos" size="sedang" onClick={onLeave}>
-            {isSignedIn ? 'Lanjut bekerja' : 'Tunggu di layar masuk'}
-          </Button>
-        </>
-      )}
+      {view === 'tarik' && <FirstDownload text={connect.pullText} onLeave={onLeave} />}
     </>
   );
 }
@@ -129,6 +118,22 @@ function OutletStep({ connect }: { connect: ConnectTablet }) {
       </div>
       <Button kind="polos" size="sedang" onClick={connect.leaveOutlets}>
         Kembali
+      </Button>
+    </>
+  );
+}
+
+/** The server may stay silent for long: nobody has to stand here, since the download goes on by itself. */
+function FirstDownload({ text, onLeave }: { text: string; onLeave: () => void }) {
+  // The owner comes in at the end, which changes nothing here.
+  const [isAtWork] = useState(() => useAuthStore.getState().currentUser !== null);
+  return (
+    <>
+      <Waiting text={text}>
+        Tarikan pertama bisa beberapa menit bila menunya banyak. Jangan tutup aplikasi.
+      </Waiting>
+      <Button kind="polos" size="sedang" onClick={onLeave}>
+        {isAtWork ? 'Lanjut bekerja' : 'Tunggu di layar masuk'}
       </Button>
     </>
   );

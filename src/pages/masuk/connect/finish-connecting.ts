@@ -14,7 +14,8 @@ import { syncNow } from '@/sync/sync.service';
 const PULLING = 'Menarik menu dan data usaha';
 const UNFINISHED = 'Sebagian data belum tertarik. Tablet melanjutkannya sendiri di latar.';
 const PULL_MS = 300_000;
-const AGAIN_MS = 3000;
+/** Between two tries, each time twice as long. */
+const PAUSE_MS = { first: 3000, longest: 60_000 };
 
 interface ConnectScreen {
   onProgress: (text: string) => void;
@@ -30,11 +31,11 @@ export async function finishConnecting(
   { onProgress, navigate, isLeft }: ConnectScreen,
 ): Promise<void> {
   onProgress(PULLING);
-  while (!(await pullAll(onProgress))) {
+  for (let ms = PAUSE_MS.first; !(await pullAll(onProgress)); ms = Math.min(2 * ms, PAUSE_MS.longest)) {
     onProgress(UNFINISHED);
     // The rest follows by itself where somebody works or waits at the entrance, or can come in with an own PIN.
     if (isLeft() || useAuthStore.getState().currentUser || (await isPinUsual())) break;
-    await new Promise((resolve) => setTimeout(resolve, AGAIN_MS));
+    await new Promise((resolve) => setTimeout(resolve, ms));
   }
   await rapikanAkunBawaan(sesiKini).catch(() => undefined);
   await nonaktifkanAkunBawaanLewatKode().catch(() => undefined);

@@ -11,6 +11,7 @@ import { refundRows } from '@/reports/refunds';
 import { localSalesReport } from '@/reports/sales';
 import { deleteKitchen } from '@/services/menu/kitchens';
 import { deletePaymentMethod } from '@/services/menu/master-data.service';
+import { waitsForOwner } from '@/services/central/owner-decides';
 import { createMenuItem, updateMenuItem } from '@/services/menu/menu.service';
 import { deletePriceLevel } from '@/services/menu/price-level.service';
 import { deleteItemVariant } from '@/services/menu/variants';
@@ -451,6 +452,29 @@ test('a price that the owner refuses is told with the reason', async () => {
   expect(await query("SELECT base_price FROM menu_items WHERE id = 'kopi'")).toEqual([
     { base_price: 10_000 },
   ]);
+});
+
+test('a new price is said to wait for the owner where the server brings the old one back, and only there', async () => {
+  const { records } = server.business.sync;
+  records.store('menu_items', { id: 'kopi', name: 'Kopi', base_price: 10_000, is_active: 1, is_bundle: 0 });
+  await createMenuItem({ name: 'Teh', category_id: null, base_price: 5000 }, counter.owner, { id: 'teh' });
+  await sync(2);
+  const dishes = ['kopi', 'teh'];
+  const waiting = () => Promise.all(dishes.map((id) => waitsForOwner('menu_items', id)));
+  for (const id of dishes) await updateMenuItem(id, { base_price: 7000 }, counter.owner);
+  expect(await waiting()).toEqual([true, false]);
+  await sync(2);
+  expect(
+    await query("SELECT id, base_price FROM menu_items WHERE id IN ('kopi', 'teh') ORDER BY id"),
+  ).toEqual([
+    { id: 'kopi', base_price: 10_000 },
+    { id: 'teh', base_price: 7000 },
+  ]);
+  decide(server.business, 'menu_items:teh', true);
+  await sync();
+  expect(await waiting()).toEqual([true, true]);
+  await run("DELETE FROM app_settings WHERE key = 'sync_server_ready'");
+  expect(await waiting()).toEqual([false, false]);
 });
 
 function member(id: string, phone: string, poin_awal = 0): void {

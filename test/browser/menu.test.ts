@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { WITH_DATABASE } from './app';
 import { openShift } from './business';
 import { openBusiness } from './for-test';
+import { linkTablet } from './linked-tablet';
 
 /** As an office program writes it, with what it adds on its own. */
 const MENU_FILE = [
@@ -134,6 +135,33 @@ test('a price typed for members is stored, also when the screen is left at once'
   await price.blur();
   await page.getByText('hanya bisa dihapus di dashboard').waitFor();
   await expect.poll(() => price.inputValue()).toBe('7.000');
+});
+
+test('on a connected tablet, a new price waits for the owner, while a new dish is there at once', async () => {
+  const { page } = await openBusiness(WITH_DATABASE);
+  // The list waits unseen while one of its dishes is open.
+  const rule = page
+    .getByText('Yang diubah baru berlaku setelah disetujui owner di dashboard (Cek Data Tablet)')
+    .filter({ visible: true });
+  await page.evaluate(() => (location.hash = '/admin/menu'));
+  await page.getByRole('button', { name: 'Edit Es Jeruk' }).waitFor();
+  expect(await rule.count()).toBe(0);
+  await page.evaluate(() =>
+    appDatabase.run("UPDATE menu_items SET synced_at = '2026-01-01' WHERE name = 'Es Jeruk'"),
+  );
+  await linkTablet(page, { sync_server_ready: '1', mode: 'offline' });
+  await rule.waitFor();
+
+  await page.getByRole('button', { name: 'Edit Es Jeruk' }).click();
+  await page.getByLabel('Harga Jual *').fill('11000');
+  expect(await rule.count()).toBe(1);
+  await page.getByRole('button', { name: 'Simpan Produk' }).click();
+  await page.getByText('Perubahan Es Jeruk menunggu persetujuan owner di dashboard.').waitFor();
+  await page.getByRole('button', { name: 'Tambah Produk' }).click();
+  await page.getByLabel('Nama Produk *').fill('Kopi Senja');
+  await page.getByLabel('Harga Jual *').fill('15000');
+  await page.getByRole('button', { name: 'Simpan Produk' }).click();
+  await page.getByText('Kopi Senja tersimpan.').waitFor();
 });
 
 const DOT = Buffer.from(

@@ -2,6 +2,7 @@ import { ArrowLeft } from 'lucide-react';
 import { memo, type ReactNode } from 'react';
 import { AllMenusButton } from '@/components/AllMenusButton';
 import { leaveScreen } from '@/components/leave-screen';
+import { OwnerDecides } from '@/components/OwnerDecides';
 import { useStepBack } from '@/components/use-step-back';
 import { useScreenTitle } from '@/components/use-screen-title';
 import { useWayBack } from '@/components/use-way-back';
@@ -22,6 +23,7 @@ export function Screen({
   wide = false,
   beside,
   news,
+  ownerDecides,
   children,
 }: {
   /** Only where it says more than the screen's own in the list of screens. */
@@ -45,10 +47,12 @@ export function Screen({
   beside?: ReactNode;
   /** What comes up by itself: below the content, where it pushes nothing away that somebody is about to touch. */
   news?: ReactNode;
+  /** On a connected tablet, what is changed here waits for the owner: that stays in sight. */
+  ownerDecides?: boolean;
   children: ReactNode;
 }) {
   const screen = (
-    <div className="grid h-full grid-cols-[minmax(0,1fr)] grid-rows-[auto_minmax(0,1fr)] tegak:pendek:grid-cols-[minmax(0,1fr)_auto]">
+    <div className="grid h-full grid-cols-[minmax(0,1fr)] grid-rows-[auto_auto_minmax(0,1fr)] tegak:pendek:grid-cols-[minmax(0,1fr)_auto]">
       <header className="px-4 pt-3 pb-2 pendek:py-1">
         <div className="flex min-h-12 items-center gap-2 max-tegak:flex-wrap">
           <WayOut back={back} />
@@ -65,7 +69,10 @@ export function Screen({
           {aside && <div className="ml-auto flex items-center gap-2 empty:hidden">{aside}</div>}
         </div>
       </header>
-      <div className="col-span-full relative row-start-2 overflow-y-auto px-4 pb-6">
+      <div className="col-span-full row-start-2">
+        {ownerDecides && <OwnerDecides className="px-4 pb-2" />}
+      </div>
+      <div className="col-span-full relative row-start-3 overflow-y-auto px-4 pb-6">
         <div className={`flex min-h-full flex-col gap-4 ${wide ? '' : 'max-w-240'}`}>{children}</div>
       </div>
       {news && (

@@ -6,6 +6,8 @@ export interface TabHead {
   tabs: ReactNode;
   /** Beside the title, unless a tab has something else there. */
   aside?: ReactNode;
+  /** As for `Screen`, and for all tabs: these would move under the finger where only some have it above them. */
+  ownerDecides?: boolean;
 }
 
 /** One tab of a page whose tabs each have a foot or a side panel of their own. */
@@ -24,7 +26,7 @@ export function TabScreen({
   children: ReactNode;
 }) {
   return (
-    <Screen wide aside={aside} footer={footer} beside={beside}>
+    <Screen wide aside={aside} footer={footer} beside={beside} ownerDecides={head.ownerDecides}>
       {head.tabs}
       {children}
     </Screen>

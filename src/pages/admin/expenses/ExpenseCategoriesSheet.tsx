@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
+import { OwnerDecides } from '@/components/OwnerDecides';
 import { BottomSheet } from '@/components/ui/BottomSheet';
 import { Button } from '@/components/ui/Button';
 import { TextField } from '@/components/ui/TextField';
@@ -41,6 +42,7 @@ export function ExpenseCategoriesSheet({ outletId, onClose }: { outletId: string
             Tambah
           </Button>
         </form>
+        <OwnerDecides />
         {categories?.length === 0 && <p className="text-tinta-2">Belum ada kategori.</p>}
         <ul className="divide-y divide-garis">
           {categories?.map(({ id, name: title, is_active: active }) => (

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { FileSpreadsheet } from 'lucide-react';
 import { useCallback, useState } from 'react';
+import { OwnerDecides } from '@/components/OwnerDecides';
 import { QueryView } from '@/components/QueryView';
 import { AddButton } from '@/components/ui/AddButton';
 import { Button } from '@/components/ui/Button';
@@ -71,7 +72,9 @@ export function MaterialsTab({ head }: { head: TabHead }) {
         )
       }
     >
-      {!mayEdit && (
+      {mayEdit ? (
+        <OwnerDecides />
+      ) : (
         <Notice>
           Data bahan baku diatur owner atau manajer. Catat stok masuk, keluar dan opname di tab Stok.
         </Notice>

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
+import { OwnerDecides } from '@/components/OwnerDecides';
 import { QueryView } from '@/components/QueryView';
 import { AddButton } from '@/components/ui/AddButton';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
@@ -49,6 +50,7 @@ function Suppliers({ head }: { head: TabHead }) {
       })}
       footer={<AddButton label="Tambah Supplier" onClick={() => setEdited('new')} />}
     >
+      <OwnerDecides />
       <QueryView
         query={suppliers}
         empty="Belum ada supplier. Tambahkan yang pertama sebelum mencatat pembelian."

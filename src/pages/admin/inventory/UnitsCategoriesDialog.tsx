@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
+import { OwnerDecides } from '@/components/OwnerDecides';
 import { QueryView } from '@/components/QueryView';
 import { BottomSheet } from '@/components/ui/BottomSheet';
 import { Button } from '@/components/ui/Button';
@@ -81,6 +82,7 @@ export function UnitsCategoriesDialog({ onClose }: { onClose: () => void }) {
             Tambah
           </Button>
         </form>
+        <OwnerDecides />
         <QueryView
           query={tab === 'satuan' ? units : categories}
           rows={4}

@@ -33,6 +33,7 @@ export function LoyaltySettingsPage() {
   const { basis } = form;
   return (
     <Screen
+      ownerDecides
       subtitle="Pengaturan poin dan tingkat member"
       aside={
         <Button

@@ -10,6 +10,7 @@ import {
   type TierForm,
 } from '@/lib/people/loyalty-form';
 import { tierBasisOf, type TierBasis } from '@/lib/people/loyalty-rules';
+import { waitingText, waitsForOwner } from '@/services/central/owner-decides';
 import { loyaltyProgramQuery, loyaltyTiersQuery } from '@/services/customers/loyalty.queries';
 import {
   saveLoyaltyProgram,
@@ -38,6 +39,8 @@ export function useLoyaltySettings(outletId: string) {
   const form = { ...before, ...changes };
   const tiers = editedTiers ?? (stored.data?.length ? stored.data : DEFAULT_LOYALTY_TIERS);
 
+  const isChanged = editedTiers !== null || hasChanges(before, form);
+
   const saving = useSave(
     async () => {
       const name = form.name.trim();
@@ -56,12 +59,15 @@ export function useLoyaltySettings(outletId: string) {
       };
       await saveLoyaltyProgram(outletId, values, userId);
       await saveLoyaltyTiers(outletId, tiers, userId);
+      return isChanged && (await waitsForOwner('loyalty_programs', program.data?.id))
+        ? waitingText(name)
+        : 'Pengaturan loyalty berhasil disimpan.';
     },
     {
-      onDone: () => {
+      onDone: (said) => {
         setChanges({});
         setTiers(null);
-        showToast('Pengaturan loyalty berhasil disimpan.');
+        showToast(said);
       },
     },
   );
@@ -70,7 +76,7 @@ export function useLoyaltySettings(outletId: string) {
     // Saved before both were read, the samples would replace the stored programme.
     isReady: program.isSuccess && stored.isSuccess,
     form,
-    isChanged: editedTiers !== null || hasChanges(before, form),
+    isChanged,
     change: (next: Partial<ProgramForm>) => setChanges((before) => ({ ...before, ...next })),
     changeRatio: (ratio: string) => {
       const rupiah = Number(ratio);

@@ -13,7 +13,10 @@ const MASTER_DATA_TABS = [
 /** Short lists that the counter, the drawer count and the kitchen choose from. */
 export function MasterDataPage() {
   const [tab, setTab] = useState<(typeof MASTER_DATA_TABS)[number]['id']>('metode');
-  const head = { tabs: <TabBar label="Daftar" tabs={MASTER_DATA_TABS} value={tab} onChange={setTab} /> };
+  const head = {
+    ownerDecides: true,
+    tabs: <TabBar label="Daftar" tabs={MASTER_DATA_TABS} value={tab} onChange={setTab} />,
+  };
   return (
     <>
       {tab === 'metode' && <PaymentMethodsTab head={head} />}

@@ -33,6 +33,7 @@ export function MenuManagementPage() {
     [navigate],
   );
   const head = {
+    ownerDecides: true,
     tabs: <TabBar label="Bagian menu" tabs={TABS} value={tab} onChange={setTab} />,
   };
   return (

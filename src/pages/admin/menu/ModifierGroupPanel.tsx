@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { OwnerDecides } from '@/components/OwnerDecides';
 import { Button } from '@/components/ui/Button';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { DetailPanel } from '@/components/ui/DetailPanel';
@@ -40,6 +41,8 @@ export function ModifierGroupPanel({
         </div>
       }
     >
+      {/* Beside this, the list says so already. */}
+      <OwnerDecides className="lebar:hidden" />
       <ul>
         {group.options.map((option) => (
           <PricedRow

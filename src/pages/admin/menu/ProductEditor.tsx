@@ -8,10 +8,11 @@ import { Screen } from '@/components/ui/Screen';
 import { EmptyState } from '@/components/ui/StateMessage';
 import { showToast } from '@/components/ui/Toast';
 import { useAct } from '@/components/use-act';
-import { deleteMenuItem } from '@/services/menu/menu.service';
+import { waitingText } from '@/services/central/owner-decides';
 import { useFeatureFlags } from '@/stores/feature-flags';
 import { useCanDeleteMenu } from '@/stores/hak-akses';
 import { BundleContentsEditor } from './BundleContentsEditor';
+import { deleteProduct } from './delete-product';
 import { PricePanel } from './PricePanel';
 import { ProductInfo } from './ProductInfo';
 import { ProductKindPanel } from './ProductKindPanel';
@@ -34,9 +35,10 @@ export function ProductEditor({
   onClose: () => void;
 }) {
   const title = productId ? 'Edit Produk' : 'Tambah Produk Baru';
-  const { editor, read } = useProductEditor(productId, categoryId, (saved) => {
+  const { editor, read } = useProductEditor(productId, categoryId, (saved, waits) => {
     if (!productId) onAdded(saved.categoryId);
-    showToast(`${saved.name.trim()} tersimpan.`);
+    const name = saved.name.trim();
+    showToast(waits ? waitingText(name) : `${name} tersimpan.`);
     onClose();
   });
   if (editor) return <OpenEditor title={title} editor={editor} onClose={onClose} />;
@@ -71,7 +73,8 @@ function OpenEditor({ title, editor, onClose }: { title: string; editor: Editor;
     <Screen
       title={title}
       back={leave}
-      aside={item && user && <DeactivateButton id={item.id} userId={user.id} onDone={discard} />}
+      ownerDecides={item !== null}
+      aside={item && user && <DeactivateButton item={item} userId={user.id} onDone={discard} />}
       footer={
         <>
           <Button className="pendek:min-h-12" disabled={saving.busy} onClick={leave}>
@@ -123,7 +126,15 @@ function OpenEditor({ title, editor, onClose }: { title: string; editor: Editor;
   );
 }
 
-function DeactivateButton({ id, userId, onDone }: { id: string; userId: string; onDone: () => void }) {
+function DeactivateButton({
+  item,
+  userId,
+  onDone,
+}: {
+  item: { id: string; name: string };
+  userId: string;
+  onDone: () => void;
+}) {
   const mayDelete = useCanDeleteMenu();
   const [isAsking, setAsking] = useState(false);
   const { act, busy } = useAct();
@@ -141,7 +152,7 @@ function DeactivateButton({ id, userId, onDone }: { id: string; userId: string; 
           confirmLabel="Nonaktifkan"
           onConfirm={() => {
             setAsking(false);
-            act(() => deleteMenuItem(id, userId).then(onDone));
+            act(() => deleteProduct(item, userId).then(onDone));
           }}
           onCancel={() => setAsking(false)}
         />

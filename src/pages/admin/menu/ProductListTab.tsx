@@ -9,17 +9,17 @@ import { LongList } from '@/components/ui/LongList';
 import { Panel } from '@/components/ui/Panel';
 import { EmptyState } from '@/components/ui/StateMessage';
 import { SearchField } from '@/components/ui/TextField';
-import { showToast } from '@/components/ui/Toast';
 import { useAct } from '@/components/use-act';
 import { useSearch } from '@/components/use-search';
 import { matchesMenuSearch } from '@/lib/menu/item-search';
 import { menuItemsQuery } from '@/services/menu/menu.queries';
-import { deleteMenuItem, setMenuItemAvailable, type MenuItemRow } from '@/services/menu/menu.service';
+import { setMenuItemAvailable, type MenuItemRow } from '@/services/menu/menu.service';
 import { useAuthStore } from '@/stores/auth.store';
 import { useCanDeleteMenu, useCanEditMenu } from '@/stores/hak-akses';
 import { ImportDialog } from '@/pages/admin/import/ImportDialog';
 import { TabScreen, type TabHead } from '@/pages/admin/TabScreen';
 import { CategoryFilter } from './CategoryFilter';
+import { deleteProduct } from './delete-product';
 import { ProductRow } from './ProductRow';
 
 const ROW_HEIGHT = 72;
@@ -61,12 +61,6 @@ export function ProductListTab({
     ),
     [mayDelete, onOpen, toggle],
   );
-  const remove = async ({ id, name }: MenuItemRow) => {
-    const { paketTerdampak } = await deleteMenuItem(id, userId);
-    if (paketTerdampak.length > 0) {
-      showToast(`${name} sudah dihapus, tetapi masih ikut terjual di paket ${paketTerdampak.join(', ')}.`);
-    }
-  };
   const inCategory = useMemo(
     () => (categoryId ? products.data?.filter((item) => item.category_id === categoryId) : products.data),
     [products.data, categoryId],
@@ -107,7 +101,7 @@ export function ProductListTab({
           confirmLabel="Hapus"
           onConfirm={() => {
             setDoomed(null);
-            act(() => remove(doomed));
+            act(() => deleteProduct(doomed, userId));
           }}
           onCancel={() => setDoomed(null)}
         />

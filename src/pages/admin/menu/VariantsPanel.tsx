@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
+import { OwnerDecides } from '@/components/OwnerDecides';
 import { Button } from '@/components/ui/Button';
 import { DetailPanel } from '@/components/ui/DetailPanel';
 import { useAct } from '@/components/use-act';
@@ -20,6 +21,8 @@ export function VariantsPanel({ item, onClose }: { item: MenuItemRow; onClose: (
       subtitle={`Harga biasa ${formatRupiah(item.base_price)}`}
       onClose={onClose}
     >
+      {/* Beside this, the list says so already. */}
+      <OwnerDecides className="lebar:hidden" />
       {variants?.length === 0 && <p className="text-tinta-2">Belum ada varian.</p>}
       <ul>
         {variants?.map(({ id, name, price, is_active }) => (

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import { useRef } from 'react';
 import { useSave } from '@/components/use-save';
 import { isSuperior } from '@/lib/people/hak-akses';
+import { waitsForOwner } from '@/services/central/owner-decides';
 import { menuItemQuery } from '@/services/menu/menu.queries';
 import type { MenuItemInput } from '@/services/menu/menu.service';
 import { itemModifiersQuery } from '@/services/menu/sale-menu.queries';
@@ -28,7 +29,8 @@ export type ProductEditor = NonNullable<ReturnType<typeof useProductEditor>['edi
 export function useProductEditor(
   productId: string | null,
   categoryId: string,
-  onSaved: (form: ProductForm) => void,
+  /** Tells, too, whether the owner has yet to agree. */
+  onSaved: (form: ProductForm, waits: boolean) => void,
 ) {
   const id = productId ?? '';
   const outlet = useAppStore((state) => state.outlet);
@@ -54,7 +56,7 @@ export function useProductEditor(
     async () => {
       const problem = productProblem(form);
       if (problem) throw new Error(problem);
-      if (!user || !outlet) return;
+      if (!user || !outlet) return false;
       await pendingLine.current?.();
       const actor = { userId: user.id, outletId: outlet.id };
       const fields = changedFields(form, item, rules);
@@ -77,11 +79,12 @@ export function useProductEditor(
           actor,
         );
       }
+      return hasEdits(before, draft) && waitsForOwner('menu_items', item?.id);
     },
     {
-      onDone: () => {
+      onDone: (waits) => {
         setDraft(() => undefined);
-        onSaved(form);
+        onSaved(form, waits);
       },
     },
   );

@@ -7,6 +7,8 @@ import { TextField } from '@/components/ui/TextField';
 import { showToast } from '@/components/ui/Toast';
 import { useSave } from '@/components/use-save';
 import type { Tables } from '@/db/rows';
+import { hasChanges } from '@/lib/changed-fields';
+import { waitingText, waitsForOwner } from '@/services/central/owner-decides';
 import { parseCommissionPct, saveDeliveryPartner } from '@/services/customers/delivery-partner.service';
 import { activePaymentMethodsQuery } from '@/services/menu/master-data.service';
 import { priceLevelsQuery } from '@/services/menu/price-level.service';
@@ -22,20 +24,21 @@ export function DeliveryPartnerForm({
 }) {
   const { data: levels } = useQuery(priceLevelsQuery(outletId));
   const { data: methods } = useQuery(activePaymentMethodsQuery(outletId));
-  const [form, setForm] = useState({
+  const [initial] = useState({
     name: partner?.name ?? '',
     phone: partner?.phone ?? '',
     commission: String(partner?.commission_pct ?? 0).replace('.', ','),
     priceLevelId: partner?.price_level_id ?? '',
     paymentMethodId: partner?.payment_method_id ?? '',
   });
+  const [form, setForm] = useState(initial);
   const change = (changes: Partial<typeof form>) => setForm((before) => ({ ...before, ...changes }));
   const payable = methods?.filter(({ settlement_type: type }) => type !== 'cash' && type !== 'credit');
   const priceLevelId = stillThere(form.priceLevelId, levels);
   const paymentMethodId = stillThere(form.paymentMethodId, payable);
   const saving = useSave(
-    () =>
-      saveDeliveryPartner({
+    async () => {
+      await saveDeliveryPartner({
         id: partner?.id,
         outletId,
         name: form.name,
@@ -43,11 +46,13 @@ export function DeliveryPartnerForm({
         commissionPct: parseCommissionPct(form.commission),
         priceLevelId: priceLevelId || null,
         paymentMethodId: paymentMethodId || null,
-      }),
+      });
+      return hasChanges(initial, form) && waitsForOwner('delivery_partners', partner?.id);
+    },
     {
       fallback: 'Gagal menyimpan',
-      onDone: () => {
-        showToast('Mitra tersimpan');
+      onDone: (waits) => {
+        showToast(waits ? waitingText(form.name.trim()) : 'Mitra tersimpan');
         onClose();
       },
     },

@@ -34,6 +34,7 @@ export function DeliveryPartnersPage() {
   return (
     <Screen
       wide
+      ownerDecides
       back={pathOf('dashboard')}
       footer={<AddButton label="Tambah" onClick={() => setEdited('new')} />}
     >

@@ -14,6 +14,7 @@ const ROW_HEIGHT = 88;
 const STATES: Record<SaveState, string> = {
   menyimpan: 'Menyimpan...',
   tersimpan: 'Tersimpan ✓',
+  menunggu: 'Menunggu owner',
   gagal: 'Belum tersimpan',
 };
 

@@ -64,6 +64,7 @@ function OpenLevel({ level }: { level: PriceLevelRow }) {
   return (
     <Screen
       wide
+      ownerDecides
       back={LIST}
       title={
         <span className="flex flex-wrap items-center gap-x-3">

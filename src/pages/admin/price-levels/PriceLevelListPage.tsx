@@ -29,6 +29,7 @@ export function PriceLevelListPage() {
   return (
     <Screen
       wide
+      ownerDecides
       footer={
         <AddButton
           label="Tambah Level"

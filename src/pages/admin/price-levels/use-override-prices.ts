@@ -2,6 +2,7 @@ import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { useRef, useState } from 'react';
 import { showToast } from '@/components/ui/Toast';
 import { messageOf } from '@/lib/message-of';
+import { waitsForOwner } from '@/services/central/owner-decides';
 import {
   PESAN_HARGA_DI_PUSAT,
   priceLevelItemsQuery,
@@ -13,7 +14,7 @@ import {
 const SAVE_AFTER_MS = 500;
 const SAVED_SHOWN_MS = 2000;
 
-export type SaveState = 'menyimpan' | 'tersimpan' | 'gagal';
+export type SaveState = 'menyimpan' | 'tersimpan' | 'menunggu' | 'gagal';
 
 /**
  * The prices of one level, each saved by itself shortly after the last key. A price on its way outlives the
@@ -38,11 +39,13 @@ export function useOverridePrices(levelId: string) {
     setTyped((before) => (before[itemId] === '' ? forget(before, itemId) : before));
     setStates((before) => (before[itemId] === 'gagal' ? forget(before, itemId) : before));
   };
-  const save = async (itemId: string, digits: string) => {
+  const save = async ({ item_id: itemId, override_id }: PriceLevelItemPrice, digits: string) => {
     setStates((before) => ({ ...before, [itemId]: 'menyimpan' }));
     const price = digits === '' ? null : Number(digits);
+    let done: SaveState;
     try {
       await setPriceLevelItemPrice(levelId, itemId, price);
+      done = (await waitsForOwner('price_level_prices', override_id)) ? 'menunggu' : 'tersimpan';
     } catch (error) {
       setStates((before) => ({ ...before, [itemId]: 'gagal' }));
       showToast(messageOf(error), { failed: true });
@@ -55,9 +58,9 @@ export function useOverridePrices(levelId: string) {
     );
     // Only an unchanged text is released; a newer one waits for its own save.
     setTyped((before) => (before[itemId] === digits ? forget(before, itemId) : before));
-    setStates((before) => ({ ...before, [itemId]: 'tersimpan' }));
+    setStates((before) => ({ ...before, [itemId]: done }));
     setTimeout(
-      () => setStates((before) => (before[itemId] === 'tersimpan' ? forget(before, itemId) : before)),
+      () => setStates((before) => (before[itemId] === done ? forget(before, itemId) : before)),
       SAVED_SHOWN_MS,
     );
   };
@@ -67,7 +70,8 @@ export function useOverridePrices(levelId: string) {
     states,
     digitsOf: ({ item_id, override_price }: PriceLevelItemPrice) =>
       typed[item_id] ?? (override_price === null ? '' : String(override_price)),
-    change: ({ item_id: itemId, di_pusat }: PriceLevelItemPrice, digits: string) => {
+    change: (item: PriceLevelItemPrice, digits: string) => {
+      const { item_id: itemId, di_pusat } = item;
       left.current.delete(itemId);
       setTyped((before) => ({ ...before, [itemId]: digits }));
       clearTimeout(timers.current.get(itemId));
@@ -75,7 +79,7 @@ export function useOverridePrices(levelId: string) {
       if (di_pusat && digits === '') return;
       timers.current.set(
         itemId,
-        setTimeout(() => void save(itemId, digits), SAVE_AFTER_MS),
+        setTimeout(() => void save(item, digits), SAVE_AFTER_MS),
       );
     },
     leave: ({ item_id: itemId, di_pusat }: PriceLevelItemPrice) => {

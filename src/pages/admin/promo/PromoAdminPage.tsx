@@ -14,6 +14,7 @@ const TABS = [
 export function PromoAdminPage() {
   const [tab, setTab] = useState<(typeof TABS)[number]['id']>('promo');
   const head = {
+    ownerDecides: true,
     tabs: <TabBar label="Bagian promo" tabs={TABS} value={tab} onChange={setTab} />,
   };
   return (

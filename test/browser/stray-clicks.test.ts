@@ -1,4 +1,4 @@
-import type { CDPSession, Locator } from 'playwright-core';
+import type { CDPSession, Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { arriveAt, holdWaits } from './app';
 import { openShift, OWNER_PIN } from './business';
@@ -148,41 +148,58 @@ test('a choice is made by keyboard also where the last touch has closed what it 
   await page.getByLabel('Nilai diskon (Rp)').waitFor();
 });
 
-test('a slow second tap on the payment presses nothing until its change can have been read', async () => {
+test('a slow second tap on a table orders nothing, on what leads to the payment pays nothing, and on that leaves its change', async () => {
   const { page } = await openBusiness();
   await openShift(page, '100000');
-  await page.getByLabel('Mode order').selectOption('takeaway');
+  await arriveAt(page, '/kasir/tables');
+  const table = page.getByRole('button', { name: /Kosong/ }).first();
+  await table.waitFor();
+  await clickTwice(page, table, ['[data-menu]']);
   await page.locator('[data-menu]', { hasText: 'Es Jeruk' }).first().click();
-  await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+  await clickTwice(page, page.getByRole('button', { name: 'Bayar Sekarang' }), [
+    '[data-uji="uang-pas"]:enabled',
+  ]);
   const pay = page.getByRole('button', { name: /Uang pas/ });
-  await pay.waitFor();
-  // Wherever they lie, they are touched as if it were there, and as soon as they have come.
+  await clickTwice(page, pay, ['[data-uji="lunas"] footer button', '[data-menu]']);
+  await page.getByRole('button', { name: 'Transaksi baru' }).click();
+  await page.getByText('Keranjang kosong').waitFor();
+});
+
+/** Wherever those lie that come of it, they are touched as if it were there, and 0.4 s after they have come. */
+async function clickTwice(page: Page, button: Locator, selectors: string[]): Promise<void> {
   const touched = page.evaluate(
-    () =>
+    (all) =>
       new Promise<void>((resolve) => {
         const touch = { bubbles: true, cancelable: true, pointerType: 'touch', detail: 1 };
         let place = {};
         const remember = ({ clientX, clientY }: PointerEvent) => (place = { clientX, clientY });
         addEventListener('pointerdown', remember, { once: true });
-        const awaited = new Set(['[data-uji="lunas"] footer button', '[data-menu]']);
-        new MutationObserver(() => {
+        const awaited = new Set(all);
+        const observer = new MutationObserver(() => {
+          const now = performance.now();
           for (const selector of awaited) {
-            const button = document.querySelector(selector);
-            if (!button) continue;
+            const come = document.querySelector(selector);
+            if (!come) continue;
             awaited.delete(selector);
-            for (const kind of ['pointerdown', 'click']) {
-              button.dispatchEvent(new PointerEvent(kind, { ...touch, ...place }));
-            }
+            // Once it does what it is for, and no later than that on a slow machine.
+            setTimeout(() => {
+              for (const kind of ['pointerdown', 'click']) {
+                const event = new PointerEvent(kind, { ...touch, ...place });
+                Object.defineProperty(event, 'timeStamp', { value: now + 400 });
+                come.dispatchEvent(event);
+              }
+              if (awaited.size === 0) resolve();
+            }, 50);
           }
-          if (awaited.size === 0) resolve();
-        }).observe(document, { childList: true, subtree: true });
+          if (awaited.size === 0) observer.disconnect();
+        });
+        observer.observe(document, { attributes: true, childList: true, subtree: true });
       }),
+    selectors,
   );
-  await pay.click();
+  await button.click();
   await touched;
-  await page.getByRole('button', { name: 'Transaksi baru' }).click();
-  await page.getByText('Keranjang kosong').waitFor();
-});
+}
 
 test('a slow second tap on what keeps a bill doesn’t leave for another screen', async () => {
   const { page } = await openBusiness('', { screen: 'phone' });

@@ -37,6 +37,7 @@ export function CashEntry({
       <QuickAmounts amounts={quickCashAmounts(toPay)} disabled={isStoring} onChoose={setTendered} />
       {/* The only one that ends the sale: it looks like no other. */}
       <Button
+        data-uji="uang-pas"
         className="text-aksi inset-ring-2! inset-ring-aksi!"
         icon={<Check className="size-5.5 shrink-0" aria-hidden />}
         disabled={isStoring || !isReady}

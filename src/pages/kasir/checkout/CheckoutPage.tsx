@@ -1,9 +1,11 @@
 import { ArrowLeft, Ellipsis, X } from 'lucide-react';
+import { useLayoutEffect } from 'react';
 import { Navigate } from 'react-router';
 import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
 import { IconButton } from '@/components/ui/IconButton';
 import { Notice } from '@/components/ui/Notice';
+import { noteNextScreen } from '@/components/ui/stray-clicks';
 import { ToastPlace } from '@/components/ui/Toast';
 import { useViewport } from '@/components/use-viewport';
 import { formatRupiah } from '@/lib/money/money';
@@ -29,6 +31,8 @@ export function CheckoutPage() {
   const { checkout, way, toPay, isStoring } = flow;
   const { isLargeTablet } = useViewport();
   const isEmpty = useCartStore((cart) => cart.items.length === 0);
+  // A bill's button in a list may lie where the exact money ends the sale.
+  useLayoutEffect(noteNextScreen, []);
 
   if (isEmpty && !flow.isPaid) return <Navigate to={pathOf('cashier')} replace />;
   if (!checkout.totals) return <p className="p-6 text-tinta-2">Memuat konfigurasi outlet...</p>;

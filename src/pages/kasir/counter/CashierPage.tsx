@@ -84,9 +84,8 @@ export function CashierPage() {
   const [tab, setTab] = useCounterTab();
   const { saveBill, dialog } = useSaveBill({ onKept: () => setTab('menu') });
   const { leave, question } = useLeaveAddToBill();
-  useLayoutEffect(() => {
-    if (isAdding) noteNextScreen();
-  }, [isAdding]);
+  // A dish comes up where a table or a bill was tapped.
+  useLayoutEffect(noteNextScreen, [isAdding]);
   const { paid, closePaid } = usePaidPanel(saveBill);
   // After a payment the change comes first, and then all that stands beside it.
   const isWhole = useDeferredValue(true, paid === null);

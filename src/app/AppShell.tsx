@@ -3,7 +3,6 @@ import { Route, Routes, useLocation } from 'react-router';
 import { BottomBar } from '@/components/BottomBar';
 import { LockScreen } from '@/components/LockScreen';
 import { ToastHost, ToastPlace } from '@/components/ui/Toast';
-import { useRememberedSteps } from '@/components/use-step-back';
 import { useAutoLock } from '@/components/use-auto-lock';
 import { fetchLater } from '@/lib/fetch-later';
 import { pathOf } from '@/lib/shell/screens';
@@ -36,7 +35,6 @@ export function AppShell() {
   const outletId = useAppStore((state) => state.outlet?.id);
   const { pathname } = useLocation();
 
-  useRememberedSteps();
   useAutoLock();
   useReloadOnUnlock();
   useDeferredOnlineSwitch();

@@ -4,6 +4,9 @@ import { arriveAt, WITH_DATABASE, type OpenOptions } from './app';
 import { menuReady, openShift, OWNER_PIN, payLater, tapPin } from './business';
 import { openBusiness } from './for-test';
 
+/** By then, a step that the browser has taken has brought its screen. */
+const SEEN_MS = 700;
+
 test('the back button of an Android device closes what lies on top, and nothing typed is lost by it', async () => {
   const page = await openOnAndroid();
   await openShift(page, '100000');
@@ -120,6 +123,63 @@ test('the photo of a payment is taken within the page, and the back button close
   await page.waitForURL(/#(?!\/pos)/);
 });
 
+test('one press leads out of a bill of which a guest has paid a part, once that is answered, and the next one doesn’t lead in again', async () => {
+  const page = await openOnAndroid();
+  await openShift(page, '100000');
+  await page.getByRole('button', { name: 'Beranda', exact: true }).click();
+  await page.waitForURL(/beranda/);
+  await page.getByRole('button', { name: 'Kasir', exact: true }).click();
+  await page.getByLabel('Mode order').selectOption('takeaway');
+  await page.locator('[data-menu]', { hasText: 'Es Jeruk' }).click();
+  await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+  await page.getByRole('button', { name: 'Lainnya' }).click();
+  await page.getByText('Bagi rata…').click();
+  await page.getByRole('button', { name: 'Lanjut bayar 2 orang' }).click();
+  const sheet = page.locator('[data-uji="bayar-campuran"]');
+  await sheet.getByRole('button', { name: 'Tunai' }).click();
+  await sheet.getByRole('button', { name: 'Terima tunai' }).click();
+  await sheet.getByText('Sudah dibayar').waitFor();
+  await pressBack(page);
+  await page.getByRole('button', { name: 'Ya, batalkan' }).click();
+  await sheet.waitFor({ state: 'detached' });
+  await pressBack(page);
+  await page.waitForURL(/#\/pos$/);
+  await pressBack(page);
+  await page.waitForURL(/#(?!\/pos)/);
+  expect(page.url()).toMatch(/beranda$/);
+});
+
+test('where somebody has gone meanwhile, a late step back doesn’t fetch them from', async () => {
+  const { page } = await openBusiness(WITH_DATABASE);
+  await openShift(page, '100000');
+  await page.getByLabel('Mode order').selectOption('takeaway');
+  await page.locator('[data-menu]', { hasText: 'Es Jeruk' }).click();
+  await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+  await page.evaluate(holdSteps);
+  await page.getByRole('button', { name: /^Uang pas/ }).click();
+  await page.getByRole('button', { name: 'Transaksi baru' }).click();
+  await page.evaluate(() => (location.hash = '/semua-menu'));
+  await page.getByRole('button', { name: /^Pengaturan Outlet/ }).waitFor();
+  await page.evaluate(() => dispatchEvent(new Event('steps-go-on')));
+  await page.waitForTimeout(SEEN_MS);
+  expect(page.url()).toMatch(/semua-menu$/);
+
+  await page.getByRole('button', { name: /^Pengaturan Outlet/ }).click();
+  await page.getByLabel('Service Charge (%)').waitFor();
+  // Before the browser has taken the first step.
+  await page.evaluate(() => {
+    for (const label of ['[aria-label="Kembali"]', 'nav[aria-label="Menu utama"] button']) {
+      const button = document.querySelector<HTMLElement>(label)!;
+      const { x: clientX, y: clientY } = button.getBoundingClientRect();
+      button.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true, clientX, clientY }));
+      button.click();
+    }
+  });
+  await page.waitForURL(/beranda$/);
+  await page.waitForTimeout(SEEN_MS);
+  expect(page.url()).toMatch(/beranda$/);
+});
+
 async function openOnAndroid(options?: OpenOptions): Promise<Page> {
   const { page } = await openBusiness(WITH_DATABASE, options);
   await page.addInitScript(beAndroid);
@@ -133,6 +193,13 @@ async function openOnAndroid(options?: OpenOptions): Promise<Page> {
 async function pressBack(page: Page): Promise<void> {
   if (await page.evaluate(() => openLayers.size > 0)) await page.keyboard.press('Escape');
   else await page.evaluate(() => history.back());
+}
+
+/** Runs in the browser, which has no time for its history. */
+function holdSteps(): void {
+  const go = history.go.bind(history);
+  history.go = (steps) => addEventListener('steps-go-on', () => go(steps), { once: true });
+  addEventListener('steps-go-on', () => (history.go = go), { once: true });
 }
 
 declare global {

@@ -218,7 +218,7 @@ test('settings that nobody has saved are left after a question, by whichever way
   expect(await service.inputValue()).toBe('7');
   await service.fill('9');
   // No hand is as quick as this test.
-  await page.waitForFunction(() => (history.state as { isHeld?: boolean }).isHeld);
+  await page.waitForFunction(() => !dispatchEvent(new Event('beforeunload', { cancelable: true })));
   await page.goBack();
   await question.getByRole('button', { name: 'Ya, buang' }).click();
   await page.waitForURL(/semua-menu/);

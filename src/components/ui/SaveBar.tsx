@@ -58,12 +58,8 @@ export function SaveBar({
 
 function LeavingQuestion() {
   const [leaving, setLeaving] = useState<{ go: () => void } | null>(null);
-  useEffect(() => {
-    const { hash } = location;
-    const stop = askBeforeLeaving((go) => setLeaving({ go }));
-    return () => stop({ stays: location.hash === hash });
-  }, []);
-  // The device's own button passes over entries that were made without a touch, such as the one that holds it back.
+  useEffect(() => askBeforeLeaving((go) => setLeaving({ go })), []);
+  // The device's own button would pass over the screen before, once this one has come back above it without a touch.
   useBackCloses(() => history.back());
   return (
     leaving && (

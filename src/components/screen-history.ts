@@ -1,0 +1,117 @@
+import { createPath, NavigationType, parsePath, type Location, type Navigator } from 'react-router';
+import { newId } from '@/lib/uuid';
+import { isLeavingAsked, leaveScreen } from './leave-screen';
+
+/** What the browser keeps with each entry of its history, also while the page is loaded anew. */
+interface Entry {
+  key: string;
+  /** What the screen was told, and what it keeps itself. */
+  usr: unknown;
+  idx: number;
+  /** The addresses of the entries below it, the nearest last, as far as one came from there. */
+  trail: readonly string[];
+}
+
+export interface ShownScreen {
+  location: Location;
+  action: NavigationType;
+}
+
+/** As many entries as browsers keep. */
+const MOST = 50;
+/** No step takes longer, unless there is nowhere to go. */
+const STEP_MS = 1000;
+
+let here: Entry = { key: '', usr: null, idx: -1, trail: [] };
+let address = '';
+let show: (next: ShownScreen) => void = () => undefined;
+/** Through the history, which the browser takes in its own time. */
+let step: { since: number; arrive: () => void } | null = null;
+
+/** Where the browser stands as the app starts. */
+export function firstScreen(): ShownScreen {
+  return read(NavigationType.Pop);
+}
+
+/** Returns the way to stop. */
+export function followScreens(listener: typeof show): () => void {
+  show = listener;
+  addEventListener('popstate', onPop);
+  return () => removeEventListener('popstate', onPop);
+}
+
+/** For the router. */
+export const screenHistory = {
+  createHref: (to) => `#${typeof to === 'string' ? to : createPath(to)}`,
+  go: (steps) => history.go(steps),
+  push: (to, usr: unknown) =>
+    onceThere(() => {
+      const entry = { key: newId(), usr };
+      // A way that ends where it began, such as a sale's, leaves no entry, or they would pile up all day.
+      if (isTwice()) history.replaceState({ ...here, ...entry }, '', screenHistory.createHref(to));
+      else history.pushState({ ...entry, ...nextPlace() }, '', screenHistory.createHref(to));
+      show(read(NavigationType.Push));
+    }),
+  replace: (to, usr: unknown) =>
+    onceThere(() => {
+      history.replaceState({ ...here, key: newId(), usr }, '', screenHistory.createHref(to));
+      show(read(NavigationType.Replace));
+    }),
+} satisfies Navigator;
+
+/** To the screen at a path, with what that is to be told: back to its entry, where one came from there. */
+export function stepBackTo(path: string, usr?: object): void {
+  const below = here.trail.at(isTwice() ? -2 : -1);
+  const tell = () => screenHistory.replace(path, usr);
+  if (below === undefined || parsePath(below).pathname !== path) tell();
+  else stepBack(usr && tell);
+}
+
+function stepBack(arrive = () => show(read(NavigationType.Pop))): void {
+  step = { since: performance.now(), arrive };
+  history.go(isTwice() ? -2 : -1);
+}
+
+/** Whoever goes somewhere while the browser still takes a step gets there after it, or it would undo that. */
+function onceThere(go: () => void): void {
+  if (!step || performance.now() - step.since > STEP_MS) return go();
+  const { arrive } = step;
+  step.arrive = () => {
+    arrive();
+    go();
+  };
+}
+
+function onPop(): void {
+  const left = { ...here, address };
+  const next = read(NavigationType.Pop);
+  if (step) {
+    const { arrive } = step;
+    step = null;
+    return arrive();
+  }
+  const isBack = here.idx < left.idx;
+  if (isBack && isLeavingAsked()) {
+    // The screen has stayed, and its entry is there again.
+    history.pushState({ ...left, ...nextPlace() }, '', `#${left.address}`);
+    read(NavigationType.Pop);
+    return leaveScreen(() => stepBack());
+  }
+  // The same screen again: the back button would seem to do nothing.
+  if (isBack && here.idx > 0 && address === left.address) return stepBack();
+  show(next);
+}
+
+/** The entry below shows the same screen. */
+const isTwice = () => here.trail.at(-1) === address;
+
+const nextPlace = () => ({ idx: here.idx + 1, trail: [...here.trail, address].slice(-MOST) });
+
+function read(action: NavigationType): ShownScreen {
+  // An address that was typed has an entry that says nothing yet.
+  here = { key: 'default', usr: null, idx: here.idx + 1, trail: [], ...(history.state as Partial<Entry>) };
+  history.replaceState(here, '');
+  address = `/${location.hash.replace(/^#?\/?/, '')}`;
+  const { key, usr: state } = here;
+  return { location: { pathname: '/', search: '', hash: '', ...parsePath(address), state, key }, action };
+}

@@ -1,11 +1,13 @@
 type Ask = (leave: () => void) => void;
 
-let ask: Ask | null = null;
+/** The newest last: what lies above it on the screen holds more. */
+const asks: Ask[] = [];
 
-export const isLeavingAsked = () => ask !== null;
+export const isLeavingAsked = () => asks.length > 0;
 
 /** Leaves the screen for another, after a question where something would be lost. */
 export function leaveScreen(leave: () => void): void {
+  const ask = asks.at(-1);
   if (ask) ask(leave);
   else leave();
 }
@@ -23,9 +25,9 @@ export function askBeforeLeaving(question: Ask): () => void {
   const onUnload = (event: BeforeUnloadEvent) => event.preventDefault();
   const stop = () => {
     removeEventListener('beforeunload', onUnload);
-    if (ask === askFirst) ask = null;
+    if (asks.includes(askFirst)) asks.splice(asks.indexOf(askFirst), 1);
   };
-  ask = askFirst;
+  asks.push(askFirst);
   addEventListener('beforeunload', onUnload);
   return stop;
 }

@@ -162,7 +162,13 @@ test('a dish comes to a bill of which one guest has paid a part, and the next on
   await page.getByText('Masih ada menu yang belum dibuat').waitFor();
   await page.getByRole('button', { name: 'Kembali' }).click();
   const question = page.getByRole('alertdialog', { name: 'Batalkan pembayaran ini?' });
-  await question.getByRole('button', { name: 'Lanjut bayar' }).click();
+  const goOn = question.getByRole('button', { name: 'Lanjut bayar' });
+  await goOn.click();
+  await page.evaluate(() => appDatabase.run("UPDATE orders SET status = 'paid'"));
+  await page.getByText('Tidak ada yang perlu dibayar').waitFor();
+  await page.getByRole('button', { name: 'Kembali' }).click();
+  await goOn.click();
+  await page.evaluate(() => appDatabase.run("UPDATE orders SET status = 'open'"));
   await page.getByRole('button', { name: 'Sudah dibuat' }).click();
   // Who has scanned the code by now has paid less.
   await page.getByText(/^Total berubah dari/).waitFor();
@@ -220,6 +226,9 @@ test('a dish that is called off elsewhere after its guest has paid by QRIS goes 
   await (await chooser).setFiles({ name: 'bukti.png', mimeType: 'image/png', buffer });
   const store = page.getByRole('button', { name: 'LUNAS — Simpan Order' });
   await store.waitFor();
+  await page.goBack();
+  const question = page.getByRole('alertdialog', { name: 'Batalkan pembayaran ini?' });
+  await question.getByRole('button', { name: 'Lanjut bayar' }).click();
   // What has come instead is made and paid later.
   await page.evaluate(() =>
     appDatabase.execute(`

@@ -1,10 +1,8 @@
 import { checkoutMethodLabel } from '@/lib/money/payment-methods';
-import { useEffect, useState } from 'react';
-import { askBeforeLeaving } from '@/components/leave-screen';
+import { useState } from 'react';
 import { Amount } from '@/components/ui/Amount';
 import { BottomSheet } from '@/components/ui/BottomSheet';
 import { Button } from '@/components/ui/Button';
-import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { Notice } from '@/components/ui/Notice';
 import { RupiahInput } from '@/components/ui/RupiahInput';
 import { noteNextScreen } from '@/components/ui/stray-clicks';
@@ -16,6 +14,7 @@ import { quickCashAmounts } from '@/lib/order/kasir';
 import { AmountAtFoot } from './AmountAtFoot';
 import { QuickAmounts } from './CashEntry';
 import { PaymentConfirmSheet } from './PaymentConfirmSheet';
+import { useMoneyInHand } from './use-money-in-hand';
 import type { PartWithProof } from '@/services/payment/process-payment';
 import { useKeptStep } from '@/stores/payment-steps';
 
@@ -55,13 +54,11 @@ export function MixedPaymentSheet({
     null,
   );
   const [warning, setWarning] = useState('');
-  /** Where the cashier wants to go, with money of the guests in hand. */
-  const [leave, setLeave] = useState<{ go: () => void } | null>(null);
   const hasTaken = parts.length > 0;
-  useEffect(() => (hasTaken ? askBeforeLeaving((go) => setLeave({ go })) : undefined), [hasTaken]);
   /** Of an equal split, as it was agreed with the first guest. */
   const [shares, setShares] = useKeptStep<readonly number[]>('equal shares', []);
   const left = splitRemaining(bill, parts);
+  const { close, question } = useMoneyInHand(parts.reduce((sum, { jumlah }) => sum + jumlah, 0));
   const isFromPhone =
     typed === null && byPhone > 0 && byPhone <= left && parts.every(({ metode }) => metode !== 'qris');
   const proposed = isFromPhone ? byPhone : left;
@@ -113,18 +110,6 @@ export function MixedPaymentSheet({
     else setProving(method);
   };
 
-  const question = leave && (
-    <ConfirmDialog
-      aboveSheets
-      title="Batalkan pembayaran ini?"
-      message={`${formatRupiah(bill - left)} yang sudah diterima tidak akan tercatat. Kembalikan dulu ke pembeli.`}
-      danger
-      confirmLabel="Ya, batalkan"
-      cancelLabel="Lanjut bayar"
-      onConfirm={leave.go}
-      onCancel={() => setLeave(null)}
-    />
-  );
   if (proving) {
     return (
       <>
@@ -151,7 +136,7 @@ export function MixedPaymentSheet({
       closeLabel="Batal"
       busy={isSaving}
       onBack={received === null ? undefined : () => setReceived(null)}
-      onClose={() => (hasTaken ? setLeave({ go: onCancel }) : onCancel())}
+      onClose={() => close(onCancel)}
       footer={
         received !== null && (
           <div className="grid gap-2 tegak:grid-cols-2">

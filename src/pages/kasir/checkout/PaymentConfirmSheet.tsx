@@ -12,6 +12,7 @@ import { shrinkProofPhoto } from '@/services/payment/payment-proof';
 import { useAppStore } from '@/stores/app.store';
 import { useKeptStep } from '@/stores/payment-steps';
 import { QrisView } from './QrisView';
+import { useMoneyInHand } from './use-money-in-hand';
 import { MoneyRow } from '@/pages/kasir/Money';
 import type { PaymentKind } from '@/lib/money/payment-methods';
 
@@ -63,18 +64,19 @@ export function PaymentConfirmSheet({
   const [asked] = useKeptStep('asked', needsProof ? amount : 0);
   const { takePhoto, camera } = usePhotoCamera(amount);
   const { act, busy: isProcessing } = useAct();
+  const { close, question } = useMoneyInHand(proof ? asked : 0);
   const attachPhoto = () =>
     act(async () => {
       const photo = await takePhoto();
       if (photo) setProof(await shrinkProofPhoto(photo));
     });
-  if (isAside) return null;
+  if (isAside) return question;
   return (
     <BottomSheet
       isForm
       title="Konfirmasi Pembayaran"
       busy={isSaving}
-      onClose={onCancel}
+      onClose={() => close(onCancel)}
       footer={
         <div className="flex flex-col gap-3">
           {error && (
@@ -90,7 +92,7 @@ export function PaymentConfirmSheet({
             </Notice>
           )}
           <div className="flex items-end gap-3">
-            <Button className="tegak:min-h-18" disabled={isSaving} onClick={onCancel}>
+            <Button className="tegak:min-h-18" disabled={isSaving} onClick={() => close(onCancel)}>
               Batal
             </Button>
             <div className="flex flex-1 flex-col gap-3 tegak:flex-row tegak:*:last:flex-1">
@@ -141,6 +143,7 @@ export function PaymentConfirmSheet({
         )}
       </div>
       {camera}
+      {question}
     </BottomSheet>
   );
 }

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { useEffect, useEffectEvent, useState } from 'react';
+import { leaveScreen } from '@/components/leave-screen';
 import { useSave } from '@/components/use-save';
 import { satukanTagihan } from '@/services/bills/bill-orders';
 import { payGateQuery, readPayGate, withoutTakenOff } from '@/services/bills/pay-gate';
@@ -72,7 +73,7 @@ export function useBillPayGate(orderId: string, onPassed: () => void, onBack: ()
       const cart = useCartStore.getState();
       // What was typed since can still be copied from the counter.
       if (hasUnsavedChanges(cart)) onBack();
-      else cart.clearCart();
+      else leaveScreen(cart.clearCart);
     },
   };
 }

@@ -13,7 +13,7 @@ export function LostMoneyNotice() {
     <ModalDialog
       aboveSheets
       title="Pembayaran yang belum tersimpan"
-      message="Aplikasi tertutup atau kasirnya keluar sebelum penjualannya tersimpan."
+      message="Layar bayar tertutup sebelum penjualannya tersimpan."
       footer={
         <Button kind="aksi" onClick={() => useLostMoney.setState({ unread: [] })}>
           Mengerti

@@ -1,7 +1,6 @@
 import { countNewCartUnits } from '@/lib/order/cart-line';
 import { useAuthStore } from './auth.store';
 import { useCartStore } from './cart.store';
-import { tellMoneyInHand } from './kept-sale';
 import { hasUnsavedChanges } from './unsaved-changes';
 
 /** Empties the cart of a saved bill, unless it holds something that isn't saved yet. */
@@ -15,7 +14,5 @@ export function leaveCart(): void {
 
 // Whoever signs out leaves the counter, too, also from the lock screen above it.
 useAuthStore.subscribe((now, before) => {
-  if (!before.currentUser || now.currentUser) return;
-  tellMoneyInHand(before.currentUser.name);
-  leaveCart();
+  if (before.currentUser && !now.currentUser) leaveCart();
 });

@@ -12,7 +12,6 @@ import { useActiveShiftStore } from './active-shift.store';
 import { useAppStore } from './app.store';
 import { useAuthStore } from './auth.store';
 import { useCartStore, type Cart } from './cart.store';
-import './cart-leave';
 import { keepPhoto } from './kept-photos';
 import { keepSale, takeBackSale, useLostMoney } from './kept-sale';
 import { loadOffers } from './offers.store';
@@ -137,13 +136,4 @@ test.each<[string, () => Promise<void>, (lost: Cart) => unknown, 'told' | 'silen
   expect(useLostMoney.getState()).toEqual({ unread });
   useLostMoney.setState({ unread: [] });
   expect(stored.has(KEY)).toBe(false);
-});
-
-test('whoever signs out with guests’ money in hand leaves word of it to the next', async () => {
-  await sellTwo();
-  goOnWith({ [`${cart().saleId} parts`]: [{ jumlah: 10_000 }] });
-  useAuthStore.getState().logout();
-  const { unread } = useLostMoney.getState();
-  expect(unread).toMatchObject([{ taken: 10_000, maybePaid: 0, sale: expect.stringMatching(/^2× /) }]);
-  useLostMoney.setState({ unread: [] });
 });

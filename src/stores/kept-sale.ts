@@ -10,7 +10,7 @@ import { useAppStore } from './app.store';
 import { useAuthStore } from './auth.store';
 import { useCartStore, type Cart } from './cart.store';
 import { forgetPhotos, photosApart, withPhotos } from './kept-photos';
-import { goOnWith, moneyInHand, stepsOf } from './payment-steps';
+import { forgetSteps, goOnWith, moneyInHand, stepsOf } from './payment-steps';
 
 const STORAGE_KEY = 'sorvena-keranjang';
 
@@ -120,12 +120,11 @@ function saleInHand(): KeptSale | null {
     path: location.hash.replace(/^#|\?.*/g, ''),
     cart: { ...cart, declinedFreePromos: [...cart.declinedFreePromos] },
     steps: stepsOf(cart.saleId),
-    inHand: moneyOfSale(user.name),
+    inHand: moneyOfSale(cart, user.name),
   };
 }
 
-function moneyOfSale(cashier: string): LostMoney | null {
-  const { saleId, items, customerName } = useCartStore.getState();
+function moneyOfSale({ saleId, items, customerName }: Cart, cashier: string): LostMoney | null {
   const money = moneyInHand(saleId);
   if (money.taken + money.maybePaid === 0) return null;
   const dishes = items.map(({ quantity, satuan, name }) => `${formatQtyTimesSign(quantity, satuan)} ${name}`);
@@ -133,9 +132,10 @@ function moneyOfSale(cashier: string): LostMoney | null {
   return { ...money, by, sale: [customerName, dishes.join(', ')].filter(Boolean).join(': ') };
 }
 
-/** Whoever signs out leaves it to others. */
-export function tellMoneyInHand(cashier: string): void {
-  const inHand = moneyOfSale(cashier);
+/** Nobody can go on with the payment, of which others have to know. */
+export function leaveWordOfMoney(cart: Cart, cashier: string): void {
+  const inHand = moneyOfSale(cart, cashier);
+  forgetSteps(cart.saleId);
   if (inHand) useLostMoney.setState(({ unread }) => ({ unread: [...unread, inHand] }));
 }
 

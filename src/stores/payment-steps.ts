@@ -41,6 +41,10 @@ export function stepsOf(saleId: string): typeof steps {
   return Object.fromEntries(Object.entries(steps).filter(([key]) => key.startsWith(saleId)));
 }
 
+export function forgetSteps(saleId: string): void {
+  for (const key of Object.keys(stepsOf(saleId))) delete steps[key];
+}
+
 /** Before the checkout opens. */
 export function goOnWith(kept: typeof steps): void {
   Object.assign(steps, kept);

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
-import { signInByEmail, signInByPin, signOut, STAFF_PINS, tapPin } from './business';
+import { openShift, signInByEmail, signInByPin, signOut, STAFF_PINS, tapPin } from './business';
 import { openBusiness } from './for-test';
 import { WITH_DATABASE } from './app';
 
@@ -124,3 +124,33 @@ function isInSight(element: Element): boolean {
   const { x, y, width, height } = element.getBoundingClientRect();
   return element.contains(document.elementFromPoint(x + width / 2, y + height / 2));
 }
+
+test('where the checkout closes under its cashier’s hands, by a drawer closed elsewhere or by another account, the guests’ money is known', async () => {
+  const notice = page.getByRole('alertdialog', { name: 'Pembayaran yang belum tersimpan' });
+  await openShift(page, '100000');
+  await page.getByLabel('Mode order').selectOption('takeaway');
+  await page.locator('[data-menu]', { hasText: 'Es Jeruk' }).click();
+  await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+  await page.getByRole('radio', { name: 'QRIS' }).click();
+  await page.getByRole('button', { name: 'LUNAS' }).click();
+  await page.getByText('Konfirmasi Pembayaran').waitFor();
+  await page.evaluate(() => appDatabase.run("UPDATE shifts SET status = 'closed'"));
+  await notice.getByText('Mungkin dibayar').waitFor();
+  await notice.getByRole('button', { name: 'Mengerti' }).click();
+
+  await page.getByRole('button', { name: 'Buka Shift Sekarang' }).click();
+  await openShift(page, '100000');
+  await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+  await page.getByRole('button', { name: 'Lainnya' }).click();
+  await page.getByText('Bagi rata…').click();
+  await page.getByRole('button', { name: 'Lanjut bayar 2 orang' }).click();
+  const sheet = page.locator('[data-uji="bayar-campuran"]');
+  await sheet.getByRole('button', { name: 'Tunai' }).click();
+  await sheet.getByRole('button', { name: 'Terima tunai' }).click();
+  await sheet.getByText('Sudah dibayar').waitFor();
+  await page.clock.setSystemTime(Date.now() + 60 * 60_000);
+  await page.getByRole('button', { name: 'Logout & ganti akun' }).click();
+  await signInByPin(page, 'Kasir Demo', CASHIER_PIN);
+  await notice.getByText('Sudah diterima').waitFor();
+  expect(await notice.getByText('Es Jeruk').count()).toBe(1);
+});

@@ -31,6 +31,7 @@ import { usePaymentWay } from './use-payment-way';
 import { useRequestedStep } from './use-requested-step';
 import { untilStored } from './until-stored';
 import { useTill } from './use-till';
+import { useWordOfMoney } from './use-word-of-money';
 import { adviceOn, createWayToMoney } from './way-to-money';
 
 /** What the cashier has opened. The system's own questions lie above it and leave it as it is. */
@@ -85,6 +86,7 @@ export function useCheckoutFlow() {
     withApproval: approval.withApproval,
     onTold: setError,
   });
+  useWordOfMoney(till.isCharging);
   const discount = useOrderDiscount();
   const member = useCheckoutMember(checkout.memberBase);
   const perMenu = usePayPerMenu({

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
+import { newId } from '@/lib/uuid';
 import { startCentralServer } from '#test/central-server/server';
 import { WITH_DATABASE } from './app';
 import { addFirstItem, buyerName, openShift } from './business';
@@ -190,7 +191,8 @@ test('a bill that another tablet has paid since it was opened here is not paid a
 
 test('what another tablet takes off a bill while it is being paid is seen before the money is taken', async () => {
   const { page } = await openBusiness(WITH_DATABASE);
-  await keepOrderOfRatna(page);
+  await openShift(page, '200000');
+  await keepCartOfRatna(page);
   await page.evaluate(() => (location.hash = '/kasir/open-bill'));
   await page.getByRole('article', { name: 'Ratna' }).getByRole('button', { name: 'Bayar' }).click();
   await page.getByRole('button', { name: 'Sudah dibuat' }).click();
@@ -210,11 +212,9 @@ test('what another tablet takes off a bill while it is being paid is seen before
   expect(paid).toEqual([{ status: 'paid', discount_amount: 5000 }]);
 });
 
-test('a dish that is called off elsewhere after its guest has paid by QRIS goes back, and the photo stays', async () => {
-  const { page } = await openBusiness(WITH_DATABASE);
-  await openShift(page, '200000');
-  await page.locator('[data-menu]', { hasText: 'Roti Bakar' }).click();
-  await keepCartOfRatna(page);
+test('a dish that is called off elsewhere after its guest has paid by QRIS goes back, and nothing is asked of what comes', async () => {
+  const { page, server } = await saveBillOfRatna('Roti Bakar');
+  const { records } = server.business.sync;
   await page.evaluate(() => (location.hash = '/kasir/open-bill'));
   await page.getByRole('article', { name: 'Ratna' }).getByRole('button', { name: 'Bayar' }).click();
   await page.getByRole('button', { name: 'Tandai semua sudah dibuat' }).click();
@@ -229,18 +229,26 @@ test('a dish that is called off elsewhere after its guest has paid by QRIS goes 
   await page.goBack();
   const question = page.getByRole('alertdialog', { name: 'Batalkan pembayaran ini?' });
   await question.getByRole('button', { name: 'Lanjut bayar' }).click();
+  const bread = records.rows('order_items').find(({ name }) => name === 'Roti Bakar')!;
+  let seconds = 1;
+  const order = (name: string) => {
+    const later = new Date(Date.now() + 1000 * seconds++).toISOString();
+    records.store('order_items', { ...bread, id: newId(), name, status: 'pending', created_at: later });
+    records.change('orders', bread.order_id, { updated_at: later });
+  };
   // What has come instead is made and paid later.
-  await page.evaluate(() =>
-    appDatabase.execute(`
-      INSERT INTO order_items (id, order_id, menu_item_id, name, unit_price, quantity, subtotal, status)
-        SELECT 'susulan', order_id, menu_item_id, 'Es Campur', 9000, 1, 9000, 'pending'
-        FROM order_items WHERE name = 'Roti Bakar';
-      UPDATE order_items SET cancelled = 1, cancel_reason = 'Menu habis' WHERE name = 'Roti Bakar'`),
-  );
+  order('Es Campur');
+  records.change('order_items', bread.id, { cancelled: 1, cancel_reason: 'Menu habis' });
+  await page.evaluate(async () => (await appDatabase.sync()).syncNow(true));
+  // So is what comes a moment later.
+  order('Es Krim');
   await store.click();
   await page.getByText(/^Roti Bakar sudah .+ di tempat lain\. Rp\s[\d.]+ kembali ke tamu\./).waitFor();
+  // A question would be here by then.
+  await page.waitForTimeout(2000);
   await store.click();
   await page.locator('[data-uji="lunas"]').waitFor();
+  await page.getByText(/^Es Campur, Es Krim baru dipesan dan belum dibayar/).waitFor();
   const paid = await page.evaluate(() =>
     appDatabase.query(
       'SELECT status, payment_proof_image IS NOT NULL AS hasPhoto FROM orders ORDER BY status DESC',
@@ -253,19 +261,16 @@ test('a dish that is called off elsewhere after its guest has paid by QRIS goes 
 });
 
 /** It waits for its payment, and the server has it. */
-async function saveBillOfRatna() {
+async function saveBillOfRatna(...more: readonly string[]) {
   const { page } = await openBusiness(WITH_DATABASE);
   const server = await startCentralServer();
   onTestFinished(() => server.close());
-  await keepOrderOfRatna(page);
+  await openShift(page, '200000');
+  for (const dish of more) await page.locator('[data-menu]', { hasText: dish }).click();
+  await keepCartOfRatna(page);
   await connectByCode(page, server, 'Hilangkan semua contoh');
   await expect.poll(() => server.business.sync.records.rows('orders').length).toBe(1);
   return { page, server };
-}
-
-async function keepOrderOfRatna(page: Page): Promise<void> {
-  await openShift(page, '200000');
-  await keepCartOfRatna(page);
 }
 
 async function keepCartOfRatna(page: Page): Promise<void> {

@@ -73,11 +73,14 @@ export function useCheckoutFlow() {
   const [isPaid, setPaid] = useState(false);
   /** Loaded anew, a bill has to pass again: it may hold more then. */
   const [passedBill, setPassedBill] = useState<object | null>(null);
-  const mayBePaid = passedBill === savedBill;
+  /** Its guest has paid, though that isn't stored yet: nothing more is asked of it. */
+  const [paidBill, setPaidBill] = useState<object | null>(null);
+  const hasPassed = passedBill === savedBill;
+  const mayBePaid = hasPassed || paidBill === savedBill;
 
   const toPay = amountDueWithTip(money);
   const [toMoney] = useState(createWayToMoney);
-  const central = useCentralCheck(toMoney.watch, mayBePaid, setError, approval.withApproval);
+  const central = useCentralCheck(toMoney.watch, hasPassed, setError, approval.withApproval);
   // A tip is no debt.
   const bon = useBonApproval(debtor.name, amountDue(money), approval.askSuperior);
   const till = useTill({
@@ -137,6 +140,7 @@ export function useCheckoutFlow() {
   const pay = async (input: PaymentInput & { agreed: Agreed | null }): Promise<boolean> => {
     const isBusy = useCartStoring.getState().isStoring || till.isCharging();
     if (!bill || isBusy || hasRefusedEntry()) return false;
+    central.endAside();
     const onPaid = ({ orderId: paidId, warning: text }: PaidOrder) => {
       useCartStore.getState().clearCart();
       // Its receipt is no copy from the first moment on.
@@ -160,7 +164,7 @@ export function useCheckoutFlow() {
     if (isDone) return true;
     setPaid(false);
     // What others have ordered since the guest has paid isn't paid here: nobody has to say whether it was made.
-    if (input.proof ?? input.parts) setPassedBill(useCartStore.getState().savedBill);
+    if (input.proof ?? input.parts) setPaidBill(useCartStore.getState().savedBill);
     return false;
   };
 

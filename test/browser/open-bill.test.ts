@@ -154,6 +154,8 @@ test('a dish comes to a bill of which one guest has paid a part, and the next on
     ...line,
     id: 'dari-hp',
     name: 'Es Teh',
+    unit_price: 5000,
+    subtotal: 5000,
     status: 'pending',
     created_at: later,
   });
@@ -173,6 +175,24 @@ test('a dish comes to a bill of which one guest has paid a part, and the next on
   await page.getByRole('button', { name: 'Sudah dibuat' }).click();
   // Who has scanned the code by now has paid less.
   await page.getByText(/^Total berubah dari/).waitFor();
+
+  // Then the first dish is off, and what is left costs less than the part that is paid.
+  await page.getByRole('button', { name: 'Batal' }).click();
+  const evenLater = new Date(Date.now() + 2000).toISOString();
+  records.change('order_items', line!.id, { cancelled: 1, cancel_reason: 'Menu habis' });
+  records.change('orders', line!.order_id, { updated_at: evenLater });
+  await sheet.getByRole('button', { name: 'Tunai' }).click();
+  await page.getByRole('button', { name: 'Muat ulang bill' }).click();
+  await sheet.getByText(/kembali ke tamu\. Hapus bagian terakhir/).waitFor();
+  await sheet.getByRole('button', { name: 'Hapus bagian terakhir' }).click();
+  await sheet.getByText('kembali ke tamu').waitFor({ state: 'detached' });
+  await sheet.getByRole('button', { name: 'Tunai' }).click();
+  await sheet.getByRole('button', { name: 'Terima tunai dan lunas' }).click();
+  await page.locator('[data-uji="lunas"]').waitFor();
+  const paid = await page.evaluate(() =>
+    appDatabase.query('SELECT status, subtotal, payment_method FROM orders'),
+  );
+  expect(paid).toEqual([{ status: 'paid', subtotal: 5000, payment_method: 'cash' }]);
 });
 
 test('a bill that another tablet has paid since it was opened here is not paid again', async () => {

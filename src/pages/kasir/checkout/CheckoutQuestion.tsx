@@ -101,6 +101,7 @@ function OpenStep({ flow }: { flow: CheckoutFlow }) {
           error={error}
           onCancel={close}
           onNextPart={central.beforeNextPart}
+          onTakenBack={flow.forgetError}
           onPaid={(parts) => void pay({ method: 'split', parts })}
         />
       );

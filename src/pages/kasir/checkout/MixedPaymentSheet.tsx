@@ -15,6 +15,7 @@ import { AmountAtFoot } from './AmountAtFoot';
 import { QuickAmounts } from './CashEntry';
 import { PaymentConfirmSheet } from './PaymentConfirmSheet';
 import { useMoneyInHand } from './use-money-in-hand';
+import { tooMuchInParts } from './refused-after-payment';
 import type { PartWithProof } from '@/services/payment/process-payment';
 import { useKeptStep } from '@/stores/payment-steps';
 
@@ -28,6 +29,7 @@ export function MixedPaymentSheet({
   isSaving,
   error,
   onNextPart,
+  onTakenBack,
   onCancel,
   onPaid,
 }: {
@@ -43,22 +45,27 @@ export function MixedPaymentSheet({
   error: string;
   /** One guest has paid, and the next one is about to. */
   onNextPart: () => void;
+  /** What was said of the parts holds for them no more. */
+  onTakenBack: () => void;
   onCancel: () => void;
   onPaid: (parts: readonly PartWithProof[]) => void;
 }) {
   const [parts, setParts] = useKeptStep<readonly PartWithProof[]>('parts', []);
   const [typed, setTyped] = useKeptStep<string | null>('amount of the next part', null);
-  const [received, setReceived] = useState<string | null>(null);
+  const [typedCash, setReceived] = useState<string | null>(null);
   const [proving, setProving] = useKeptStep<Exclude<SplitPartKind, 'cash'> | null>(
     'way of the next part',
     null,
   );
   const [warning, setWarning] = useState('');
+  /** Of a bill that has become less, one way may have come to pay all. */
+  const [isEnteredAnew, setEnteredAnew] = useState(false);
   const hasTaken = parts.length > 0;
   /** Of an equal split, as it was agreed with the first guest. */
   const [shares, setShares] = useKeptStep<readonly number[]>('equal shares', []);
   const left = splitRemaining(bill, parts);
   const { close, question } = useMoneyInHand(parts.reduce((sum, { jumlah }) => sum + jumlah, 0));
+  const received = left > 0 ? typedCash : null;
   const isFromPhone =
     typed === null && byPhone > 0 && byPhone <= left && parts.every(({ metode }) => metode !== 'qris');
   const proposed = isFromPhone ? byPhone : left;
@@ -68,7 +75,8 @@ export function MixedPaymentSheet({
     if (typed !== null) return Number(typed) || 0;
     return isFromPhone && method && method !== 'qris' ? left - byPhone || left : proposed;
   };
-  const amount = amountBy(received === null ? proving : 'cash');
+  // The bill may have become less since this part was chosen.
+  const amount = Math.max(0, Math.min(amountBy(received === null ? proving : 'cash'), left));
 
   const add = (metode: SplitPartKind, diterima: number, foto: Blob | null) => {
     const part: PartWithProof = {
@@ -99,7 +107,7 @@ export function MixedPaymentSheet({
     const amount = amountBy(method);
     if (amount <= 0) return setWarning('Isi jumlah bagian ini dulu.');
     if (amount > left) return setWarning(`Jumlah bagian melebihi sisa ${formatRupiah(left)}.`);
-    if (!people && parts.length === 0 && amount >= bill) {
+    if (!people && parts.length === 0 && !isEnteredAnew && amount >= bill) {
       return setWarning(
         'Bagian pertama tidak bisa seluruh tagihan. Isi jumlah yang dibayar dengan cara ini, sisanya dibayar dengan cara lain.',
       );
@@ -121,7 +129,7 @@ export function MixedPaymentSheet({
           isFromPhone={isFromPhone && proving === 'qris'}
           isSaving={false}
           onCancel={() => setProving(null)}
-          onConfirm={(foto) => add(proving, 0, foto)}
+          onConfirm={(foto) => (amount > 0 ? add(proving, 0, foto) : setProving(null))}
         />
         {question}
       </>
@@ -230,6 +238,11 @@ export function MixedPaymentSheet({
             <WithAmounts>{error}</WithAmounts>
           </Notice>
         )}
+        {left < 0 && !error && !isSaving && (
+          <Notice tone="bahaya">
+            <WithAmounts>{tooMuchInParts(-left)}</WithAmounts>
+          </Notice>
+        )}
         {isSaving && <p className="text-tinta-2">Menyimpan pembayaran…</p>}
         {left === 0 && !isSaving && (
           <Button kind="aksi" size="utama" onClick={() => onPaid(parts)}>
@@ -243,6 +256,8 @@ export function MixedPaymentSheet({
               setParts(parts.slice(0, -1));
               setReceived(null);
               setWarning('');
+              setEnteredAnew(left < 0);
+              onTakenBack();
             }}
           >
             Hapus bagian terakhir

@@ -80,8 +80,9 @@ const portionsOf = (lines: readonly CartLine[]) => lines.reduce((sum, { quantity
 function whatNow(due: number, paid: number, isInParts: boolean): string {
   if (due > paid) return `Tamu masih kurang ${formatRupiah(due - paid)}. Terima sisanya, lalu simpan.`;
   if (due === paid) return 'Simpan sekali lagi.';
-  const back = `${formatRupiah(paid - due)} kembali ke tamu.`;
-  return isInParts
-    ? `${back} Hapus bagian terakhir, lalu masukkan lagi dengan jumlah yang baru.`
-    : `${back} Lalu simpan sekali lagi.`;
+  if (isInParts) return tooMuchInParts(paid - due);
+  return `${formatRupiah(paid - due)} kembali ke tamu. Lalu simpan sekali lagi.`;
 }
+
+export const tooMuchInParts = (amount: number) =>
+  `${formatRupiah(amount)} kembali ke tamu. Hapus bagian terakhir, lalu masukkan lagi dengan jumlah yang baru.`;

@@ -204,6 +204,7 @@ export function useCheckoutFlow() {
     way,
     checkout,
     error,
+    forgetError: () => setError(''),
     central,
     discount,
     member,

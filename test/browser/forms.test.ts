@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { WITH_DATABASE } from './app';
-import { OWNER_PIN, tapPin } from './business';
+import { addManyDishes, OWNER_PIN, tapPin } from './business';
 import { openBusiness } from './for-test';
 
 const DAY_MS = 86_400_000;
@@ -158,6 +158,20 @@ test('what takes from the whole bill offers no dishes to choose, and keeps those
   }
   expect(offered).toEqual({ 'Diskon Order': 0, 'Voucher (kode)': 0, 'Beli X Dapat Y': 2 });
   expect(await filters.first().locator('option:checked').innerText()).toBe('Makanan');
+});
+
+test('what was looked up among many for a form isn’t lost without a question', async () => {
+  const { page } = await openBusiness(WITH_DATABASE);
+  await addManyDishes(page);
+  await goTo(page, '/admin/promo');
+  await page.getByRole('button', { name: /^Beli 2 Kopi/ }).click();
+  await page.getByLabel('Filter item (opsional)').click();
+  const list = page.getByRole('dialog', { name: 'Filter item (opsional)' });
+  await list.getByPlaceholder('Cari').fill('sambal 71');
+  await list.getByText('Sambal 71').click();
+  await list.waitFor({ state: 'detached' });
+  await page.getByRole('button', { name: 'Batal' }).click();
+  await page.getByRole('alertdialog', { name: 'Buang isian ini?' }).waitFor();
 });
 
 test('a bundle shows how much of a dish is stored, also of one that was taken off before', async () => {

@@ -1,5 +1,5 @@
 import { Check } from 'lucide-react';
-import { useState, type ReactNode } from 'react';
+import { useRef, useState, type ReactNode } from 'react';
 import { useSearch } from '@/components/use-search';
 import { BottomSheet } from './BottomSheet';
 import { FIELD_CONTROL, FieldFrame, type FieldProps } from './Field';
@@ -19,6 +19,7 @@ export function SearchedSelect<Value extends string>({
   ...field
 }: SelectFieldProps<Value> & FieldProps & { after: ReactNode }) {
   const [isOpen, setOpen] = useState(false);
+  const button = useRef<HTMLButtonElement>(null);
   const chosen = options.find((option) => option.value === value) ?? options[0];
   return (
     <FieldFrame {...field} after={after}>
@@ -26,6 +27,7 @@ export function SearchedSelect<Value extends string>({
         <>
           <button
             {...control}
+            ref={button}
             type="button"
             aria-haspopup="dialog"
             disabled={disabled || Boolean(field.lockedBy)}
@@ -42,7 +44,10 @@ export function SearchedSelect<Value extends string>({
               onClose={() => setOpen(false)}
               onChoose={(next) => {
                 setOpen(false);
-                if (next !== value) onChange(next);
+                if (next === value) return;
+                onChange(next);
+                // As the device's own list tells its form.
+                button.current?.dispatchEvent(new Event('input', { bubbles: true }));
               }}
             />
           )}

@@ -119,7 +119,7 @@ async function join(
       moveStrayFees(changes, facts);
       const troubles = [
         ...moveStrayDiscounts(changes, facts),
-        ...settlePortions(changes, facts, leftOut),
+        ...settlePortions(changes, facts, leftOut, late),
         ...lostDiscounts(changes, facts),
       ];
       callOffUnpaid(changes, facts);

@@ -45,6 +45,7 @@ export async function readFacts(
         isUnpaid(portion.order) ||
         (portion.order.status === 'cancelled' && isMoved(portion.order)) ||
         mayBeMade(portion) ||
+        newcomers?.has(textOf(portion.line.id)) ||
         (portion.order.status === 'paid' && wasSeen(portion.line)),
     )
     .map(({ order }) => textOf(order.id));

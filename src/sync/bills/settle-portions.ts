@@ -31,6 +31,8 @@ export function settlePortions(
   changes: Map<string, BillChange>,
   facts: BillsHere,
   leftOut: LeftOutDishes,
+  /** Lines that have just come to bills which were paid before. */
+  newcomers: ReadonlySet<unknown> = new Set(),
 ): BillTrouble[] {
   const { local, portions, paidElsewhere } = facts;
   const elsewhere = portions.filter(({ order }) => !changes.has(textOf(order.id)));
@@ -45,9 +47,11 @@ export function settlePortions(
   for (const family of new Set([...ofFamily.keys(), ...goneOf.keys()])) {
     const known = ofFamily.get(family) ?? [];
     const doubled = doubledByPayment(known);
-    for (const portion of doubled) changeLine(portion, MOVED, changes, local);
-    const rows = known.map((row) => (doubled.includes(row) ? asMoved(row) : row));
-    const gone = goneOf.get(family) ?? [];
+    const joinedLate = known.filter((row) => newcomers.has(row.line.id) && isJoinedLate(row, known));
+    const elsewhereNow = [...doubled, ...joinedLate];
+    for (const portion of elsewhereNow) changeLine(portion, MOVED, changes, local);
+    const rows = known.map((row) => (elsewhereNow.includes(row) ? asMoved(row) : row));
+    const gone = [...(goneOf.get(family) ?? []), ...joinedLate];
     const calledOff = withoutAnswered(calledOffOf.get(family) ?? [], rows, changes);
     const ordered = orderedPortions([...rows, ...gone, ...calledOff].map(({ line }) => line));
     if (ordered === null) continue;
@@ -97,6 +101,13 @@ export function settlePortions(
   }
   return troubles;
 }
+
+/**
+ * Another tablet had joined the dish to a bill before it heard that this was paid, and the server has left it there. Nobody
+ * has paid it: it is due where it had come from.
+ */
+const isJoinedLate = (row: Portion, known: readonly Portion[]) =>
+  isSettled(row.order) && stateOf(row) === 'late' && known.some(({ line }) => hasComeFrom(row.line, line.id));
 
 /** So much of the line was called off; the rest of it stands elsewhere. */
 function amountOf({ line }: Portion, milli: number): PulledRow {

@@ -6,10 +6,10 @@ import { playCheckout } from './checkouts/slow-payment';
 import { prepareStage, type Stage } from './simulation';
 
 /**
- * A dish, a refusal or money from a phone comes at the wrong moment; then one each of a birthday, something weighed, a tip,
- * a courier, no server (twice) and two tills.
+ * A dish, a refusal, an hour of play or money from a phone comes at the wrong moment; then one each of a birthday, something
+ * weighed, a tip, a courier, no server (twice) and two tills.
  */
-const SLOW_PAYMENTS = [3, 15, 29, 717, 845, 1242, 2214, 3210, 4207, 5128, 5207, 6205];
+const SLOW_PAYMENTS = [3, 15, 29, 410, 717, 845, 1242, 2214, 3210, 4207, 5128, 5207, 6205];
 
 let stage: Stage;
 beforeAll(async () => {

@@ -22,6 +22,8 @@ interface Special {
   entries?: (hand: Hand, worth: number) => Promise<Partial<Cart>> | Partial<Cart>;
   before?: (hand: Hand, hands: readonly Hand[]) => Promise<unknown>;
   after?: (hand: Hand) => Promise<unknown>;
+  /** What another tablet does besides, while the guest pays. */
+  meanwhile?: (other: Hand) => Promise<string>;
 }
 
 /** What is special about the bill that is paid. */
@@ -52,7 +54,7 @@ export const BILLS = {
     entries: (_, worth) => ({ orderDiscount: { ...TENTH, amount: worth / 10 } }),
   },
   'one of an earlier shift': { after: changeShift },
-  'one of players': { before: (hand, hands) => startGame(hand, hands) },
+  'one of players': { before: (hand, hands) => startGame(hand, hands), meanwhile: playOn },
   'one of friends who order by phone': {
     after: async (hand) => {
       await hand.tablet.app.sinkronSegeraDanTunggu();
@@ -62,6 +64,7 @@ export const BILLS = {
 } satisfies Record<string, Special>;
 
 export type BillKind = keyof typeof BILLS;
+export const billNamed = (name: BillKind): Special => BILLS[name];
 
 export async function openBill(
   kind: BillKind,
@@ -69,7 +72,7 @@ export async function openBill(
   hand: Hand,
   hands: readonly Hand[],
 ): Promise<void> {
-  const { before, entries, after, discount }: Special = BILLS[kind];
+  const { before, entries, after, discount } = billNamed(kind);
   await before?.(hand, hands);
   if (discount) hand.book.ownDiscount = discount;
   hand.book.fee = visit.entries?.deliveryFee ?? 0;
@@ -79,6 +82,12 @@ export async function openBill(
   await openBillOf('budi', hand, own, { ...visit.entries, ...(await entries?.(hand, worth)) });
   await openBillOf('ani', hand, menu.slice(2, 3));
   await after?.(hand);
+}
+
+async function playOn(other: Hand): Promise<string> {
+  if (other.random(2) > 0) return 'lets them play';
+  await ACTS['adds an hour to the game'].finish(other);
+  return 'adds an hour to the game';
 }
 
 async function changeShift({ tablet, counter }: Hand): Promise<void> {

@@ -11,12 +11,12 @@ import { NETWORKS, PLAIN, reachOver, settle, type PairReport } from '#test/simul
 import { findPaperFaults } from '#test/simulation/pairs/paper';
 import { readTold } from '#test/simulation/pairs/told';
 import type { Stage } from '#test/simulation/simulation';
-import { openBill } from './bills';
+import { billNamed, openBill } from './bills';
 import { Answers } from './answers';
 import { SlowCashier, WAYS } from './cashier';
 import { Phone } from './phone';
 import { BY_PHONE, sceneOf, type Meanwhile } from './scenes';
-import { leaveServer, prepareVisit } from './visits';
+import { leaveServer, prepareVisit, type Visit } from './visits';
 
 const MINUTE_MS = 60_000;
 /** Until then, some dishes cost less. */
@@ -106,10 +106,10 @@ export async function playCheckout(stage: Stage, seed: number): Promise<PairRepo
       await act(what);
       if (isBusy) await act(others[random(others.length)]!);
     };
-    const besides = async () => {
-      if (!visit.meanwhile) return;
+    const besides = async ({ meanwhile: more }: Pick<Visit, 'meanwhile'>) => {
+      if (!more) return;
       await time.wait(random(90_000));
-      await visit.meanwhile(other).then(
+      await more(other).then(
         (done) => told(`K2 ${done}`),
         (error: unknown) => told(`K2 can’t do more: ${String(error)}`),
       );
@@ -118,7 +118,7 @@ export async function playCheckout(stage: Stage, seed: number): Promise<PairRepo
       if (index > 0) await time.wait(random(45_000));
       await till.serve(bills.budi);
     };
-    await Promise.all([...tills.map(takeMoney), meanwhile(), besides()]);
+    await Promise.all([...tills.map(takeMoney), meanwhile(), besides(visit), besides(billNamed(kind))]);
     // Whoever was told that the bill is over has ordered nothing more.
     for (const { tablet, extraDish } of tills.map(({ answers }) => answers.hand)) {
       const added = 'SELECT 1 FROM order_items WHERE menu_item_id = ?';

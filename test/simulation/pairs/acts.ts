@@ -150,14 +150,17 @@ export async function surely<T>(work: () => Promise<T>): Promise<T> {
   }
 }
 
-/** Rent is counted in rupiah. */
+/** Rent is counted in rupiah. Its bill is opened at once, and so becomes one with what the players have had before. */
 async function addHour({ tablet: { app }, counter, business, book, gameId }: Hand): Promise<void> {
   const { peta } = await surely(() => app.fetchArenaMap());
   const session = peta.unit.flatMap(({ sesi }) => sesi ?? []).find(({ id }) => id === gameId);
   if (!session) throw new Error('The game is over.');
   const [more] = business.hall.packages;
-  await surely(() => app.addArenaSessionTime(session, more!.id, counter.owner));
+  const { order_id } = await surely(() => app.addArenaSessionTime(session, more!.id, counter.owner));
   book.add('ordered', RENT_ITEM_ID, more!.harga);
+  if (await app.awaitCentralBill(order_id!, () => undefined)) {
+    await app.holdOrder(await app.satukanTagihan(order_id!, counter.owner));
+  }
 }
 
 /** As "Selesai dan Tagih" does it. */

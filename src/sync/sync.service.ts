@@ -11,6 +11,7 @@ import { sesiKini, useAuthStore } from '@/stores/auth.store';
 import { settleOpenCharges } from '@/services/payment/balance-payment';
 import { followPull } from '@/stores/follow-pull';
 import { periksaBayarTamu } from '@/stores/guest-payments';
+import { useKitchenPrintStore } from '@/stores/kitchen-print.store';
 import { periksaReservasiOnline } from '@/stores/online-deposits';
 import { CUT_OFF_KEY, cutOffStep, RUN_KEYS } from './cut-off-run';
 import { downloadServerImages } from './pictures/downloads';
@@ -228,7 +229,7 @@ async function runSteps(run: Run, outletId: string, onProgress: SyncProgress): P
   }));
   if (push.success) await ignoringFailure(reportPendingPayments(outletId));
   // Nobody who waits for this run waits for it: a payment from the balance may be under way.
-  if (pull.success && push.success) void ignoringFailure(settleOpenCharges());
+  if (pull.success && push.success) void ignoringFailure(tellOfOpenCharges());
   const { signal: urgent } = rerunRequest;
   const gambarBaru = await downloadServerImages(urgent).catch(() => 0);
   await ignoringFailure(reportPullRejections());
@@ -245,6 +246,10 @@ async function runSteps(run: Run, outletId: string, onProgress: SyncProgress): P
   run.hasSucceeded = true;
   if (doPeopleWait && (await readJoinedVersions(query)) !== '[]') rerunRequest.abort();
   return { success: true, gambarBaru, ditahan: pull.ditahan ?? 0 };
+}
+
+async function tellOfOpenCharges(): Promise<void> {
+  if (await settleOpenCharges()) await useKitchenPrintStore.getState().muatKabar();
 }
 
 /** Nobody who waits for a run waits for this, least of all for a printer. */

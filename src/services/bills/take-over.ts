@@ -12,6 +12,12 @@ export const PESAN_AMBIL_ALIH_PERLU_ONLINE =
 const ANSWER_MS = 30_000;
 const TAKE_OVER_WAIT_MS = 15_000;
 
+/** Since the start of the app. */
+const takenOver = new Set<string>();
+
+/** Another tablet had the bill: it may have taken money that nobody here can know of yet. */
+export const wasTakenOver = (orderId: string): boolean => takenOver.has(orderId);
+
 /** Whether this tablet may change the order now, and if not, why. */
 export type OwnershipCheck = { ok: true } | { ok: false; alasan: string; perluSinkron: boolean };
 
@@ -31,6 +37,7 @@ export async function ensureOrderOwnership(orderId: string, purpose?: WaitPurpos
 
 /** The server names the new holder, and only its news, brought by a sync, makes the change safe. */
 async function takeOverBill(orderId: string, signal: AbortSignal): Promise<OwnershipCheck> {
+  takenOver.add(orderId);
   const stored = await readSettings(['device_token', 'mode', 'sync_server_ready']);
   if (!stored.device_token) return refused('Perangkat ini belum terdaftar di server.');
   if (stored.mode !== 'online' || stored.sync_server_ready !== '1') {

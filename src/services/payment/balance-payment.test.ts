@@ -5,8 +5,10 @@ import { reachCentralServer } from '#test/central-server/reach';
 import { standInForSync } from '#test/sync-engine';
 import type { CentralServer, Trouble } from '#test/central-server/server';
 import { getFirst, query, run } from '@/db/database';
+import { formatRupiah } from '@/lib/money/money';
 import { calculateOrderTotals } from '@/lib/money/order-totals';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
+import { listKeptNotices } from '@/services/kitchen/kept-notices';
 import { resumeOrderToCart } from '@/services/order/bill/resume-order';
 import { useCartStore } from '@/stores/cart.store';
 import { settleOpenCharges } from './balance-payment';
@@ -186,6 +188,67 @@ describe('whoever is charged for a bill that stays open gets it back', () => {
     await run("UPDATE orders SET status = 'paid', payment_method = 'cash'");
     await settleOpenCharges();
     expect(balance()).toBe(PAID_IN);
+  });
+});
+
+describe('where another tablet had the bill', () => {
+  const member = () => server.business.members[0]!;
+  /** It has stored that the bill is paid, and the server will hear of it later. */
+  const chargeElsewhere = async () => {
+    const [order] = await query<{ id: string }>('SELECT id FROM orders');
+    member().saldo -= due;
+    server.business.balanceCharges.push({ orderId: order!.id, memberId: 'anggota', amount: due });
+  };
+  /** Its payment has come with a sync. */
+  const hearOfPayment = () =>
+    run("UPDATE orders SET status = 'paid', payment_method = 'saldo', owner_device_id = 'lain'");
+  beforeEach(async () => {
+    await run("INSERT INTO app_settings (key, value) VALUES ('device_id', 'ini')");
+    await sync();
+    await run("UPDATE orders SET owner_device_id = 'lain', synced_at = updated_at");
+    sync = async () => {
+      await run("UPDATE orders SET owner_device_id = 'ini' WHERE status = 'open'");
+      return true;
+    };
+    await chargeElsewhere();
+  });
+
+  test('the member is charged once', async () => {
+    await pay();
+    expect([balance(), await bill()]).toEqual([PAID_IN - due, { status: 'paid', payment_method: 'saldo' }]);
+  });
+
+  test('nobody is charged once the server knows that it is paid', async () => {
+    const [{ id } = {}] = await query('SELECT id FROM orders');
+    server.business.sync.records.change('orders', id, { status: 'paid' });
+    await expect(pay()).rejects.toThrow('Jangan terima uang lagi.');
+    expect([balance(), asked(UNDO)]).toEqual([PAID_IN - due, 0]);
+  });
+
+  test('what a guest has paid of it by phone stays paid', async () => {
+    await run('UPDATE orders SET dp_saldo = 1');
+    await pay();
+    expect(asked(UNDO)).toBe(0);
+  });
+
+  test.each<[string, string, boolean]>([
+    ['after a wrong PIN', '1111', true],
+    ['after a wrong PIN, unless it charges once more', '1111', false],
+    ['where the way breaks down', '2468', true],
+  ])('people hear that its payment has lost its money %s', async (_, pin, isOwed) => {
+    if (pin === '2468') void server.disturb(CHARGE, 'lost');
+    await expect(pay(pin)).rejects.toThrow();
+    expect(balance()).toBe(PAID_IN);
+    if (!isOwed) await chargeElsewhere();
+    expect(await settleOpenCharges()).toBe(false);
+    await hearOfPayment();
+    expect(await settleOpenCharges()).toBe(isOwed);
+    expect(await listKeptNotices()).toEqual(
+      isOwed
+        ? [expect.objectContaining({ pesan: expect.stringContaining(`${formatRupiah(due)} sudah kembali`) })]
+        : [],
+    );
+    expect(await settleOpenCharges()).toBe(false);
   });
 });
 

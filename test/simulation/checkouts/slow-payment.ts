@@ -24,6 +24,9 @@ const HAPPY_HOUR_MS = 13 * MINUTE_MS;
 const PAID_BY_MEMBER_SQL = `SELECT COALESCE(SUM(total - COALESCE(deposit_amount, 0)), 0) FROM orders
   WHERE status = 'paid' AND payment_method = 'saldo'`;
 
+/** A notice asks for it once more. */
+const GIVEN_BACK = /Rp\s([\d.]+) sudah kembali ke saldonya/;
+
 const WEIGHED_SQL =
   'SELECT menu_item_id, MAX(quantity) FROM order_items WHERE satuan IS NOT NULL GROUP BY menu_item_id';
 
@@ -134,7 +137,9 @@ export async function playCheckout(stage: Stage, seed: number): Promise<PairRepo
     if (!isTaken) phone.settle();
     const found = await findFaults(hands, book, [ACTS['opens the bill'], ACTS.pays], told);
     const paidByMember = hands.map(({ tablet }) => Number(tablet.database.selectValue(PAID_BY_MEMBER_SQL)));
-    if (!paidByMember.includes(paidIn - member.saldo)) {
+    const { texts } = await readTold(hands, book);
+    const [, owed = '0'] = GIVEN_BACK.exec(texts.join(' ')) ?? [];
+    if (!paidByMember.includes(paidIn - member.saldo + Number(owed.replaceAll('.', '')))) {
       found.push(`the member has paid ${paidIn - member.saldo}, and ${paidByMember.join(' or ')} are stored`);
     }
     for (const tablet of kitchen.printing) await kitchen.printOwed(tablet);

@@ -70,7 +70,7 @@ export function Screen({
         </div>
       </header>
       <div className="col-span-full row-start-2">
-        {ownerDecides && <OwnerDecides className="px-4 pb-2" />}
+        {ownerDecides && <OwnerDecides className="px-4 pb-2 rendah:hidden" />}
       </div>
       <div className="col-span-full relative row-start-3 overflow-y-auto px-4 pb-6">
         <div className={`flex min-h-full flex-col gap-4 ${wide ? '' : 'max-w-240'}`}>{children}</div>

@@ -119,12 +119,6 @@ test('beside a drawer that is still open here, no cash is proposed, and some mus
   expect(await cash.inputValue()).toBe('');
 });
 
-/** Not below the fold, nor under the buttons at the foot. */
-function isInSight(element: Element): boolean {
-  const { x, y, width, height } = element.getBoundingClientRect();
-  return element.contains(document.elementFromPoint(x + width / 2, y + height / 2));
-}
-
 test('where the checkout closes under its cashier’s hands, by a drawer closed elsewhere or by another account, the guests’ money is known', async () => {
   const notice = page.getByRole('alertdialog', { name: 'Pembayaran yang belum tersimpan' });
   await openShift(page, '100000');
@@ -154,3 +148,9 @@ test('where the checkout closes under its cashier’s hands, by a drawer closed 
   await notice.getByText('Sudah diterima').waitFor();
   expect(await notice.getByText('Es Jeruk').count()).toBe(1);
 });
+
+/** Not below the fold, nor under the buttons at the foot. */
+function isInSight(element: Element): boolean {
+  const { x, y, width, height } = element.getBoundingClientRect();
+  return element.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+}

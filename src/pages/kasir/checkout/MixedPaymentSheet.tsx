@@ -64,8 +64,9 @@ export function MixedPaymentSheet({
   /** Of an equal split, as it was agreed with the first guest. */
   const [shares, setShares] = useKeptStep<readonly number[]>('equal shares', []);
   const left = splitRemaining(bill, parts);
-  const { close, question } = useMoneyInHand(parts.reduce((sum, { jumlah }) => sum + jumlah, 0));
   const received = left > 0 ? typedCash : null;
+  const taken = parts.reduce((sum, { jumlah }) => sum + jumlah, 0);
+  const { close, question } = useMoneyInHand(isSaving ? 0 : taken);
   const isFromPhone =
     typed === null && byPhone > 0 && byPhone <= left && parts.every(({ metode }) => metode !== 'qris');
   const proposed = isFromPhone ? byPhone : left;

@@ -64,7 +64,7 @@ export function PaymentConfirmSheet({
   const [asked] = useKeptStep('asked', needsProof ? amount : 0);
   const { takePhoto, camera } = usePhotoCamera(amount);
   const { act, busy: isProcessing } = useAct();
-  const { close, question } = useMoneyInHand(proof ? asked : 0);
+  const { close, question } = useMoneyInHand(proof && !isSaving ? asked : 0);
   const attachPhoto = () =>
     act(async () => {
       const photo = await takePhoto();

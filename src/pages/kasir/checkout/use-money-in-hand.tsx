@@ -7,7 +7,7 @@ import { moneyInHand } from '@/stores/payment-steps';
 
 /** What guests have given for a sale that isn't stored yet is given back first, by whichever way its cashier leaves. */
 export function useMoneyInHand(
-  /** What an open sheet holds of it, and would forget. */
+  /** What an open sheet holds of it, and would forget: nothing while it is stored, which goes on without its cashier. */
   held: number,
 ): { close: (go: () => void) => void; question: ReactNode } {
   const [leave, setLeave] = useState<{ go: () => void; lost: number } | null>(null);

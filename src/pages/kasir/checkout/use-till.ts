@@ -26,16 +26,21 @@ export function useTill({
   const reason = usePendingQuestion<readonly CancelledLine[], ItemCancellation>();
   const isCharging = useRef(false);
   const [isChecking, setChecking] = useState(false);
+  const tell = (message: string) => {
+    if (isThere()) onTold(message);
+    // The cashier has gone on, and would take the sale for paid.
+    else showToast(`Belum dibayar. ${message}`, { failed: true, ms: UNPAID_MS });
+  };
   return {
     ...answers,
     isThere,
-    tell: (message: string) => {
-      if (isThere()) onTold(message);
-      // The cashier has gone on, and would take the sale for paid.
-      else showToast(`Belum dibayar. ${message}`, { failed: true, ms: UNPAID_MS });
-    },
+    tell,
     showChanges: central.showChanges,
-    answerDoubt: central.answerDoubt,
+    answerDoubt: async (doubt: Parameters<Till['answerDoubt']>[0]) => {
+      if (isThere()) return central.answerDoubt(doubt);
+      tell('Layar bayar ditutup saat bill masih diperiksa.');
+      return null;
+    },
     answerGuestMoney: guestMoney.ask,
     sayWhyTakenOff: reason.ask,
     guestMoney,

@@ -143,7 +143,8 @@ test('where the checkout closes under its cashier’s hands, by a drawer closed 
   await sheet.getByRole('button', { name: 'Terima tunai' }).click();
   await sheet.getByText('Sudah dibayar').waitFor();
   await page.clock.setSystemTime(Date.now() + 60 * 60_000);
-  await page.getByRole('button', { name: 'Logout & ganti akun' }).click();
+  // A finger that comes as soon as the lock does is ignored.
+  await page.getByRole('button', { name: 'Logout & ganti akun' }).press('Enter');
   await signInByPin(page, 'Kasir Demo', CASHIER_PIN);
   await notice.getByText('Sudah diterima').waitFor();
   expect(await notice.getByText('Es Jeruk').count()).toBe(1);

@@ -183,7 +183,7 @@ async function clickTwice(page: Page, button: Locator, selectors: string[]): Pro
             awaited.delete(selector);
             // Once it does what it is for, and no later than that on a slow machine.
             setTimeout(() => {
-              for (const kind of ['pointerdown', 'click']) {
+              for (const kind of ['pointerdown', 'pointerup', 'click']) {
                 const event = new PointerEvent(kind, { ...touch, ...place });
                 Object.defineProperty(event, 'timeStamp', { value: now + 400 });
                 come.dispatchEvent(event);

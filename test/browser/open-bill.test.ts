@@ -3,9 +3,9 @@ import { expect, onTestFinished, test } from 'vitest';
 import { newId } from '@/lib/uuid';
 import { startCentralServer } from '#test/central-server/server';
 import { WITH_DATABASE } from './app';
-import { addFirstItem, buyerName, openShift } from './business';
+import { addFirstItem, buyerName, openShift, tapPin } from './business';
 import { openBusiness } from './for-test';
-import { connectByCode } from './linked-tablet';
+import { connectByCode, SERVER_PIN } from './linked-tablet';
 
 test('two guests who sit apart pay together: their bills are found, joined and paid as one', async () => {
   const { page } = await openBusiness(WITH_DATABASE);
@@ -260,6 +260,9 @@ test('a dish that is called off elsewhere after its guest has paid by QRIS goes 
   order('Es Campur');
   records.change('order_items', bread.id, { cancelled: 1, cancel_reason: 'Menu habis' });
   await page.evaluate(async () => (await appDatabase.sync()).syncNow(true));
+  // The photo was sent on with another app, behind which the system throws this one away.
+  await page.reload();
+  await tapPin(page, SERVER_PIN);
   // So is what comes a moment later.
   order('Es Krim');
   await store.click();

@@ -15,7 +15,7 @@ import type { GuestMoney } from '@/services/payment/guest-money';
 import { UNTOLD_MS, useCartStoring, whileStoringCart } from '@/stores/cart-storing';
 import { useCartStore } from '@/stores/cart.store';
 import { settleBillInCart } from '@/stores/guest-payments';
-import { useKeptStep } from '@/stores/payment-steps';
+import { moneyInHand, useKeptStep } from '@/stores/payment-steps';
 import { useReceiptPrintStore } from '@/stores/receipt-print.store';
 import { differsFromSavedBill } from '@/stores/unsaved-changes';
 import { balanceBlock } from './balance-block';
@@ -73,8 +73,8 @@ export function useCheckoutFlow() {
   const [isPaid, setPaid] = useState(false);
   /** Loaded anew, a bill has to pass again: it may hold more then. */
   const [passedBill, setPassedBill] = useState<object | null>(null);
-  /** Its guest has paid, though that isn't stored yet: nothing more is asked of it. */
-  const [paidBill, setPaidBill] = useState<object | null>(null);
+  /** Its guest has paid, though that isn't stored yet, or may have before the app started anew: nothing is asked of it. */
+  const [paidBill, setPaidBill] = useState<object | null>(() => (hasMoneyInHand() ? savedBill : null));
   const hasPassed = passedBill === savedBill;
   const mayBePaid = hasPassed || paidBill === savedBill;
 
@@ -256,6 +256,11 @@ export function useCheckoutFlow() {
       else setStep((now) => (now === step ? { ...step, agreed: null } : now));
     },
   };
+}
+
+function hasMoneyInHand(): boolean {
+  const { taken, maybePaid } = moneyInHand(useCartStore.getState().saleId);
+  return taken + maybePaid > 0;
 }
 
 /** Of a payment that goes on after a start of the app, everything is asked once more. */

@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { newId } from '@/lib/uuid';
 import { startCentralServer } from '#test/central-server/server';
@@ -238,14 +238,7 @@ test('a dish that is called off elsewhere after its guest has paid by QRIS goes 
   await page.evaluate(() => (location.hash = '/kasir/open-bill'));
   await page.getByRole('article', { name: 'Ratna' }).getByRole('button', { name: 'Bayar' }).click();
   await page.getByRole('button', { name: 'Tandai semua sudah dibuat' }).click();
-  await page.getByRole('radio', { name: 'QRIS' }).click();
-  await page.getByRole('button', { name: 'LUNAS' }).click();
-  const chooser = page.waitForEvent('filechooser');
-  await page.getByRole('button', { name: /Ambil Foto Bukti/ }).click();
-  const buffer = await page.screenshot();
-  await (await chooser).setFiles({ name: 'bukti.png', mimeType: 'image/png', buffer });
-  const store = page.getByRole('button', { name: 'LUNAS — Simpan Order' });
-  await store.waitFor();
+  const store = await payByQris(page);
   await page.goBack();
   const question = page.getByRole('alertdialog', { name: 'Batalkan pembayaran ini?' });
   await question.getByRole('button', { name: 'Lanjut bayar' }).click();
@@ -282,6 +275,44 @@ test('a dish that is called off elsewhere after its guest has paid by QRIS goes 
     { status: 'open', hasPhoto: 0 },
   ]);
 });
+
+test('what was said of a guest’s money isn’t there any more once another sum is due', async () => {
+  const { page } = await openBusiness(WITH_DATABASE);
+  await openShift(page, '200000');
+  await page.locator('[data-menu]', { hasText: 'Roti Bakar' }).click();
+  await keepCartOfRatna(page);
+  await page.evaluate(() => (location.hash = '/kasir/open-bill'));
+  await page.getByRole('article', { name: 'Ratna' }).getByRole('button', { name: 'Bayar' }).click();
+  await page.getByRole('button', { name: 'Tandai semua sudah dibuat' }).click();
+  const store = await payByQris(page);
+  await page.evaluate(() =>
+    appDatabase.run(
+      "UPDATE order_items SET cancelled = 1, cancel_reason = 'Menu habis' WHERE name = 'Roti Bakar'",
+    ),
+  );
+  await store.click();
+  const told = page.getByText(/kembali ke tamu/);
+  await told.waitFor();
+  await page.getByRole('button', { name: 'Batal' }).click();
+  await page.getByRole('button', { name: 'Ya, batalkan' }).click();
+  await store.waitFor({ state: 'detached' });
+  expect(await told.count()).toBe(1);
+  await page.getByLabel('Tip pelayan').fill('5000');
+  await told.waitFor({ state: 'detached' });
+});
+
+/** Until only the tap is left that stores it. */
+async function payByQris(page: Page): Promise<Locator> {
+  await page.getByRole('radio', { name: 'QRIS' }).click();
+  await page.getByRole('button', { name: 'LUNAS' }).click();
+  const chooser = page.waitForEvent('filechooser');
+  await page.getByRole('button', { name: /Ambil Foto Bukti/ }).click();
+  const buffer = await page.screenshot();
+  await (await chooser).setFiles({ name: 'bukti.png', mimeType: 'image/png', buffer });
+  const store = page.getByRole('button', { name: 'LUNAS — Simpan Order' });
+  await store.waitFor();
+  return store;
+}
 
 /** It waits for its payment, and the server has it. */
 async function saveBillOfRatna(...more: readonly string[]) {

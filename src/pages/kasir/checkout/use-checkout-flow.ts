@@ -79,6 +79,12 @@ export function useCheckoutFlow() {
   const mayBePaid = hasPassed || paidBill === savedBill;
 
   const toPay = amountDueWithTip(money);
+  const [toldOf, setToldOf] = useState(toPay);
+  if (toldOf !== toPay) {
+    setToldOf(toPay);
+    // An open step has its own say about another sum.
+    if (!step) setError('');
+  }
   const [toMoney] = useState(createWayToMoney);
   const central = useCentralCheck(toMoney.watch, hasPassed, setError, approval.withApproval);
   // A tip is no debt.

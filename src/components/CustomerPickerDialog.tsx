@@ -11,6 +11,7 @@ import { Button } from './ui/Button';
 import { FormSheet } from './ui/FormSheet';
 import { ListRow } from './ui/ListRow';
 import { LongList } from './ui/LongList';
+import { noteNextScreen } from './ui/stray-clicks';
 import { SearchField, TextField } from './ui/TextField';
 import { useSave } from './use-save';
 import { useSearch } from './use-search';
@@ -87,7 +88,11 @@ function CustomerSearch({
                         </span>
                       )
                     }
-                    onClick={() => onPick(customer)}
+                    onClick={() => {
+                      // A dish lies where the name was.
+                      noteNextScreen();
+                      onPick(customer);
+                    }}
                   />
                 )}
               />

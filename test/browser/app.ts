@@ -1,7 +1,7 @@
 import { cp, mkdtemp, rename, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { chromium, type BrowserContext, type Page } from 'playwright-core';
+import { chromium, type BrowserContext, type Locator, type Page } from 'playwright-core';
 
 /** The app in a page that reaches its database, relative to its address. */
 export const WITH_DATABASE = 'test/browser/with-database.html';
@@ -174,6 +174,42 @@ export async function arriveAt(page: Page, path: string): Promise<void> {
   await page.evaluate((to) => (location.hash = to), path);
   await kit.waitFor({ state: 'detached' });
   await page.locator('h1').first().waitFor({ state: 'attached' });
+}
+
+/** Wherever those lie that come of it, they are touched as if it were there, and 0.4 s after they have come. */
+export async function clickTwice(page: Page, button: Locator, selectors: string[]): Promise<void> {
+  const touched = page.evaluate(
+    (all) =>
+      new Promise<void>((resolve) => {
+        const touch = { bubbles: true, cancelable: true, pointerType: 'touch', detail: 1 };
+        let place = {};
+        const remember = ({ clientX, clientY }: PointerEvent) => (place = { clientX, clientY });
+        addEventListener('pointerdown', remember, { once: true });
+        const awaited = new Set(all);
+        const observer = new MutationObserver(() => {
+          const now = performance.now();
+          for (const selector of awaited) {
+            const come = document.querySelector(selector);
+            if (!come) continue;
+            awaited.delete(selector);
+            // Once it does what it is for, and no later than that on a slow machine.
+            setTimeout(() => {
+              for (const kind of ['pointerdown', 'pointerup', 'click']) {
+                const event = new PointerEvent(kind, { ...touch, ...place });
+                Object.defineProperty(event, 'timeStamp', { value: now + 400 });
+                come.dispatchEvent(event);
+              }
+              if (awaited.size === 0) resolve();
+            }, 50);
+          }
+          if (awaited.size === 0) observer.disconnect();
+        });
+        observer.observe(document, { attributes: true, childList: true, subtree: true });
+      }),
+    selectors,
+  );
+  await button.click();
+  await touched;
 }
 
 /** What the app does after so many milliseconds, it does from now on when the test says so, however slow the machine. */

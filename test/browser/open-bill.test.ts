@@ -2,7 +2,7 @@ import type { Locator, Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { newId } from '@/lib/uuid';
 import { startCentralServer } from '#test/central-server/server';
-import { WITH_DATABASE } from './app';
+import { clickTwice, WITH_DATABASE } from './app';
 import { addFirstItem, buyerName, openShift, tapPin } from './business';
 import { openBusiness } from './for-test';
 import { connectByCode, SERVER_PIN } from './linked-tablet';
@@ -26,7 +26,9 @@ test('two guests who sit apart pay together: their bills are found, joined and p
 
   await page.getByRole('button', { name: 'Pilihan lain untuk Hendra' }).click();
   await page.getByRole('menuitem', { name: 'Gabung ke bill lain…' }).click();
-  await page.getByRole('dialog').getByText('Ratna').click();
+  // A slow second tap on the bill doesn't join them yet.
+  const ratnas = page.getByRole('dialog').getByText('Ratna');
+  await clickTwice(page, ratnas, ['[role="dialog"] footer button']);
   await page.getByRole('button', { name: 'Gabungkan' }).click();
   await page.getByText('Bill Hendra masuk ke Ratna.').waitFor();
   await page.getByLabel('Cari kode, nama, nomor atau meja').fill('');

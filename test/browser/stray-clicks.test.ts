@@ -1,6 +1,6 @@
-import type { CDPSession, Locator, Page } from 'playwright-core';
+import type { CDPSession, Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { arriveAt, holdWaits } from './app';
+import { arriveAt, clickTwice, holdWaits } from './app';
 import { openShift, OWNER_PIN } from './business';
 import { openBusiness, openForTest } from './for-test';
 
@@ -164,42 +164,6 @@ test('a slow second tap on a table orders nothing, on what leads to the payment 
   await page.getByRole('button', { name: 'Transaksi baru' }).click();
   await page.getByText('Keranjang kosong').waitFor();
 });
-
-/** Wherever those lie that come of it, they are touched as if it were there, and 0.4 s after they have come. */
-async function clickTwice(page: Page, button: Locator, selectors: string[]): Promise<void> {
-  const touched = page.evaluate(
-    (all) =>
-      new Promise<void>((resolve) => {
-        const touch = { bubbles: true, cancelable: true, pointerType: 'touch', detail: 1 };
-        let place = {};
-        const remember = ({ clientX, clientY }: PointerEvent) => (place = { clientX, clientY });
-        addEventListener('pointerdown', remember, { once: true });
-        const awaited = new Set(all);
-        const observer = new MutationObserver(() => {
-          const now = performance.now();
-          for (const selector of awaited) {
-            const come = document.querySelector(selector);
-            if (!come) continue;
-            awaited.delete(selector);
-            // Once it does what it is for, and no later than that on a slow machine.
-            setTimeout(() => {
-              for (const kind of ['pointerdown', 'pointerup', 'click']) {
-                const event = new PointerEvent(kind, { ...touch, ...place });
-                Object.defineProperty(event, 'timeStamp', { value: now + 400 });
-                come.dispatchEvent(event);
-              }
-              if (awaited.size === 0) resolve();
-            }, 50);
-          }
-          if (awaited.size === 0) observer.disconnect();
-        });
-        observer.observe(document, { attributes: true, childList: true, subtree: true });
-      }),
-    selectors,
-  );
-  await button.click();
-  await touched;
-}
 
 test('a slow second tap on what keeps a bill doesn’t leave for another screen', async () => {
   const { page } = await openBusiness('', { screen: 'phone' });

@@ -5,6 +5,7 @@ import { BottomSheet } from '@/components/ui/BottomSheet';
 import { ListRow } from '@/components/ui/ListRow';
 import { Panel } from '@/components/ui/Panel';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
+import { noteNextScreen } from '@/components/ui/stray-clicks';
 import { billDisplayName, matchesBillSearch, normalizeBillSearch } from '@/lib/order/bill-search';
 import { billNumberLabel, type OpenBillCard } from '@/lib/order/open-bill';
 import { BillAmount } from '@/pages/kasir/BillAmount';
@@ -95,7 +96,11 @@ export function BillPicker({
                   .filter(Boolean)
                   .join(' · ')}
                 amount={<BillAmount bill={card} />}
-                onClick={() => onChoose(card)}
+                onClick={() => {
+                  // What joins the bills comes up where the last of them lies.
+                  noteNextScreen();
+                  onChoose(card);
+                }}
               />
             ))}
           </Panel>

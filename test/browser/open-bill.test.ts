@@ -136,6 +136,32 @@ test('what a guest orders by phone while the bill is being paid is paid with it'
   expect(paid).toEqual([{ status: 'paid', subtotal: 2 * Number(line!.subtotal) }]);
 });
 
+test('whoever goes on while another tablet hands a bill over for more dishes stays where they went', async () => {
+  const { page, server } = await saveBillOfRatna();
+  const [bill] = server.business.sync.records.rows('orders');
+  // The examples have gone as the tablet was connected.
+  await page.evaluate(() => appDatabase.run('UPDATE menu_items SET is_active = 1, is_available = 1'));
+  await page.evaluate(() => (location.hash = '/kasir/open-bill'));
+  await page.getByRole('button', { name: 'Tambah pesanan', exact: true }).click();
+  await page.locator('[data-menu]').first().click();
+  const held = { owner_device_id: 'perangkat-lain', updated_at: new Date(Date.now() + 1000).toISOString() };
+  server.business.sync.records.change('orders', bill!.id, held);
+  await page.evaluate(() => appDatabase.run("UPDATE orders SET owner_device_id = 'perangkat-lain'"));
+  let answer = () => {};
+  await page.route('**/ambil-alih', async (route) => {
+    await new Promise<void>((resolve) => (answer = resolve));
+    await route.fallback();
+  });
+  const asked = page.waitForRequest(/ambil-alih$/);
+  await page.getByRole('button', { name: /^Kirim ke/ }).click();
+  await asked;
+  await page.getByRole('button', { name: 'Beranda' }).click();
+  await page.waitForURL(/beranda/);
+  answer();
+  await page.getByText(/^1 menu untuk Ratna masuk/).waitFor();
+  expect(page.url()).toMatch(/beranda$/);
+});
+
 test('a dish comes to a bill of which one guest has paid a part, and the next one is about to: none of their money is forgotten', async () => {
   const { page, server } = await saveBillOfRatna();
   const { records } = server.business.sync;

@@ -130,6 +130,8 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
     const codeText = code ? ` Kode pribadi ${code.nama}: ${code.kode}.` : codeNote;
     if (addMode) {
       const kabar = addedToBillText(addMode.nama, news) + codeText;
+      // Whoever has gone on meanwhile stays there.
+      if (!isOpen()) return showToast(kabar, { ms: BANNER_MS });
       noteNextScreen();
       return stepBack(addMode.kembali, { kabar });
     }

@@ -1,4 +1,3 @@
-import { familyOf } from '@/lib/derived-id';
 import { groupBy } from '@/lib/group-by';
 import { messageOf } from '@/lib/message-of';
 import { formatRupiah } from '@/lib/money/money';
@@ -61,19 +60,19 @@ async function dropEndedDiscount(): Promise<string[]> {
 
 function whatHasChanged(before: readonly CartLine[], now: readonly CartLine[]): string {
   const left = byDish(now);
-  const gone = [...byDish(before)].flatMap(([dish, lines]) => {
-    const still = portionsOf(left.get(dish) ?? []);
+  const gone = [...byDish(before)].flatMap(([name, lines]) => {
+    const still = portionsOf(left.get(name) ?? []);
     const less = subtractQty(portionsOf(lines), still);
     if (less <= 0) return [];
-    const { name, satuan } = lines[0]!;
+    const { satuan } = lines[0]!;
     return still > 0 ? `${formatQtyTimes(less, satuan)} ${name}` : name;
   });
   if (gone.length === 0) return 'Bill ini berubah di tempat lain.';
   return `${gone.join(', ')} sudah dibayar, dipindah atau dibatalkan di tempat lain.`;
 }
 
-/** Where a dish is divided, or comes back, its portions stand in other rows than before. */
-const byDish = (lines: readonly CartLine[]) => groupBy(lines, ({ line_id }) => familyOf(line_id));
+/** Equal dishes may stand in several rows, and in others once they were divided. */
+const byDish = (lines: readonly CartLine[]) => groupBy(lines, ({ name }) => name);
 
 const portionsOf = (lines: readonly CartLine[]) => lines.reduce((sum, { quantity }) => sum + quantity, 0);
 

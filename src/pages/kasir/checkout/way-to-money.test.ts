@@ -438,6 +438,14 @@ test.each([
   expect(await duesAfterwards()).toContainEqual(expect.objectContaining({ status: 'paid', dishes: left }));
 });
 
+test('of equal dishes that stand apart on a bill, only so many are called gone as are', async () => {
+  cart().addItem({ ...cart().items[0]!, notes: 'Pedas', quantity: 1 });
+  await openBill();
+  const [, spicy] = cart().items;
+  await payMeanwhile(() => pisahNotaTerbuka(orderId, [{ id: spicy!.line_id, jumlah: 1 }], counter.owner));
+  expect(told).toEqual([expect.stringContaining(`1x ${spicy!.name} sudah`)]);
+});
+
 test('the money for a bill that was paid elsewhere meanwhile goes back', async () => {
   await openBill();
   await payMeanwhile(async () => {

@@ -84,6 +84,7 @@ function onceThere(go: () => void): void {
 
 function onPop(): void {
   const left = { ...here, address };
+  const above = nextPlace();
   const next = read(NavigationType.Pop);
   if (step) {
     const { arrive } = step;
@@ -91,11 +92,13 @@ function onPop(): void {
     return arrive();
   }
   const isBack = here.idx < left.idx;
-  if (isBack && isLeavingAsked()) {
-    // The screen has stayed, and its entry is there again.
-    history.pushState({ ...left, ...nextPlace() }, '', `#${left.address}`);
+  if (isLeavingAsked()) {
+    const { location: there } = next;
+    // The screen has stayed, and has an entry here again.
+    if (isBack) history.pushState({ ...left, ...nextPlace() }, '', `#${left.address}`);
+    else history.replaceState({ ...left, ...above }, '', `#${left.address}`);
     read(NavigationType.Pop);
-    return leaveScreen(() => stepBack());
+    return leaveScreen(() => (isBack ? stepBack() : screenHistory.replace(there, there.state)));
   }
   // The same screen again: the back button would seem to do nothing.
   if (isBack && here.idx > 0 && address === left.address) return stepBack();

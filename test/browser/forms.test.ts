@@ -212,11 +212,22 @@ test('settings that nobody has saved are left after a question, by whichever way
     await page.getByRole('button', { name: /^Pengaturan Outlet/ }).click();
     await page.waitForURL(/outlet-settings/);
   };
+  const type = () => page.evaluate(() => (location.hash = '/beranda'));
   await goTo(page, '/semua-menu');
   await open();
   const service = page.getByLabel('Service Charge (%)');
+  await service.waitFor();
+  await button('Beranda').click();
+  await page.waitForURL(/beranda/);
+  await page.goBack();
   await service.fill('7');
-  for (const leave of [() => button('Kembali').click(), () => page.goBack(), () => button('Kasir').click()]) {
+  for (const leave of [
+    () => page.goForward(),
+    type,
+    () => button('Kembali').click(),
+    () => page.goBack(),
+    () => button('Kasir').click(),
+  ]) {
     await leave();
     await question.getByRole('button', { name: 'Lanjut mengisi' }).click();
     await question.waitFor({ state: 'detached' });

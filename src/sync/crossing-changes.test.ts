@@ -625,32 +625,43 @@ test('a dish that others move to a bill while it is paid here is told of where t
   expect(await listKeptNotices()).toMatchObject([{ pesan: expect.stringMatching(/^1× Kopi untuk/) }]);
 });
 
-test('an hour of play that others join to a bill while it is paid here is due on one of its own, though the server leaves it on the paid one', async () => {
-  const { habits, sync: state } = server.business;
-  const { records } = state;
-  habits.billsLateDishes = false;
-  storeBill();
-  const hour = { ...records.find('order_items', 'teh')!.data, id: newId(), order_id: 'sewa', name: 'Sewa' };
-  const game = { id: 'sewa', local_order_number: 'B-2', arena_sesi_id: 'main', arena_meja: 'Meja 1' };
-  records.store('orders', { ...records.find('orders', 'nota')!.data, ...game });
-  records.store('order_items', hour);
-  await sync();
-  const { items, potonganDimuat } = await resumeOrderToCart('nota');
-  const reason = mergeReason('B-1');
-  records.store('order_items', { ...hour, id: portionId(hour, [], 'nota'), order_id: 'nota' });
-  records.change('order_items', hour.id, { cancelled: 1, cancel_reason: reason });
-  records.change('orders', 'sewa', { status: 'cancelled', void_reason: reason, total: 0 });
-  await promoteOpenOrderToPaid({ ...cashSale(counter, items), orderId: 'nota', potonganDimuat });
-  await sync(3);
-  expect(await listKeptNotices()).toEqual([]);
-  const due = records.rows('orders').filter(({ status }) => status === 'open');
-  expect(due).toMatchObject([{ subtotal: 5000, arena_sesi_id: 'main', arena_meja: 'Meja 1' }]);
-  const lines = records.rows('order_items').filter(({ cancelled }) => !cancelled);
-  expect(lines.map(({ name, order_id }) => [name, order_id])).toEqual([
-    ['Teh', 'nota'],
-    ['Sewa', due[0]!.id],
-  ]);
-});
+test.each([
+  ['leaves it on the paid one', false],
+  ['gives it a bill that names no game', true],
+])(
+  'an hour of play that others join to a bill while it is paid here stays due with its game, where the server %s',
+  async (_, billsLateDishes) => {
+    const { habits, sync: state } = server.business;
+    const { records } = state;
+    habits.billsLateDishes = billsLateDishes;
+    storeBill();
+    const game = { arena_sesi_id: 'main', arena_meja: 'Meja 1' };
+    records.change('orders', 'nota', game);
+    const hour = { ...records.find('order_items', 'teh')!.data, id: newId(), order_id: 'sewa', name: 'Sewa' };
+    records.store('orders', {
+      ...records.find('orders', 'nota')!.data,
+      id: 'sewa',
+      local_order_number: 'B-2',
+    });
+    records.store('order_items', hour);
+    await sync();
+    const { items, potonganDimuat } = await resumeOrderToCart('nota');
+    const reason = mergeReason('B-1');
+    records.store('order_items', { ...hour, id: portionId(hour, [], 'nota'), order_id: 'nota' });
+    records.change('order_items', hour.id, { cancelled: 1, cancel_reason: reason });
+    records.change('orders', 'sewa', { status: 'cancelled', void_reason: reason, total: 0 });
+    await promoteOpenOrderToPaid({ ...cashSale(counter, items), orderId: 'nota', potonganDimuat });
+    await sync(3);
+    expect(await listKeptNotices()).toEqual([]);
+    const due = records.rows('orders').filter(({ status }) => status === 'open');
+    expect(due).toMatchObject([{ subtotal: 5000, ...game }]);
+    const lines = records.rows('order_items').filter(({ cancelled }) => !cancelled);
+    expect(lines.map(({ name, order_id }) => [name, order_id])).toEqual([
+      ['Teh', 'nota'],
+      ['Sewa', due[0]!.id],
+    ]);
+  },
+);
 
 test('a payment keeps all that it was for, though the server has another one and bills a dish of it anew', async () => {
   const { records } = server.business.sync;

@@ -16,6 +16,7 @@ import { salesOfApprovedStatements } from '@/sync/push/approved-dishes';
 import type { SyncProgress } from '@/sync/push/push.service';
 import { guestsWhoLeftStatements } from '@/services/order/ground/deposit';
 import { tellLostDeposits } from '@/sync/crossed/lost-deposits';
+import { backToGameStatements } from '@/sync/bills/back-to-game';
 import { correctNotices } from '@/sync/bills/correct-notices';
 import { joinPulledBills, type RefusedBills } from '@/sync/bills/join-pulled-bills';
 import { noteLeftOutDishes } from '@/sync/bills/pulled-bills';
@@ -113,7 +114,11 @@ async function write(facts: PullFacts, plan: PullPlan): Promise<WrittenAnswer> {
   await tellOutpaidDishes(facts.tables);
   const bills = await joinBills(facts);
   await joinPulledRows(facts.tables);
-  await runBatch([...discountsLeftBehindStatements(facts.tables), ...(await guestsWhoLeftStatements(query))]);
+  await runBatch([
+    ...discountsLeftBehindStatements(facts.tables),
+    ...(await guestsWhoLeftStatements(query)),
+    ...(await backToGameStatements(facts.tables)),
+  ]);
   return { refused, bills };
 }
 

@@ -118,6 +118,8 @@ function faultsOn(hand: Hand, book: Book, told: Told): string[] {
   }
   const lost = Number(database.selectValue(MOVED_AMOUNT_SQL) ?? 0);
   if (lost !== 0) faults.push(`${lost} count as lost, though all of it has only moved`);
+  const stray = Number(database.selectValue(STRAY_RENT_SQL));
+  if (stray > 0) faults.push(`${stray} orders with rent are of no game`);
   const waiting = unsent.filter((id) => !isRefused(id));
   if (waiting.length > 0) faults.push(`${waiting.length} are unsent`);
   return faults;
@@ -127,6 +129,10 @@ function faultsOn(hand: Hand, book: Book, told: Told): string[] {
 const MOVED_AMOUNT_SQL = `SELECT SUM(total) FROM orders WHERE status = 'cancelled' AND NOT EXISTS (
   SELECT 1 FROM order_items WHERE order_id = orders.id AND NOT (cancelled = 1
     AND (cancel_reason LIKE 'Dipisah ke %' OR cancel_reason LIKE 'Digabung ke %' OR cancel_reason = 'Sudah ada di nota lain')))`;
+
+/** Nobody would ask for it as the game ends. */
+const STRAY_RENT_SQL = `SELECT COUNT(*) FROM orders WHERE status IN ('open', 'ready') AND COALESCE(arena_sesi_id, '') = ''
+  AND id IN (SELECT order_id FROM order_items WHERE menu_item_id = '${RENT_ITEM_ID}' AND cancelled = 0)`;
 
 /** How many of a dish stand on unpaid and on paid bills. Rent is counted in rupiah. */
 function portionsOn({ tablet: { database } }: Hand) {

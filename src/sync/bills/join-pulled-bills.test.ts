@@ -14,6 +14,7 @@ import { correctNotices } from './correct-notices';
 import { joinPulledBills } from './join-pulled-bills';
 import { followPassedDishes, noteUnpaidDishes } from './passed-dishes';
 import { findPulledBills, noteLeftOutDishes } from './pulled-bills';
+import { rememberBillStatement } from './told-bills';
 
 const [RICE, TEA] = [newId(), newId()];
 const EARLY = '2026-03-07T05:00:00.000Z';
@@ -123,6 +124,24 @@ test('a discount that went along to the next bill isn’t given there once more 
   });
   expect(await query('SELECT order_id FROM order_discounts')).toEqual([{ order_id: 'nota' }]);
 });
+
+test.each([
+  ['the server has heard of', { status: 'cancelled' }, { delivery_fee: { sebelum: [0, 7000], pada: LATE } }],
+  ['nobody has heard of', { status: 'open', delivery_fee: 7000 }, {}],
+])(
+  'what was paid to bring dishes isn’t due on the next bill, which they had joined meanwhile, as %s',
+  async (_, isi, ubahan) => {
+    await joinHere();
+    await execute("UPDATE orders SET delivery_fee = 12000, loyalty_discount_amount = 1000 WHERE id = 'lain'");
+    const told = { ...ubahan, status: { sebelum: ['open'], pada: LATE } };
+    await runBatch([rememberBillStatement('nota', { isi, ubahan: told })]);
+    // The member was found only when the guest paid.
+    const order = { ...bill, status: 'paid', delivery_fee: 7000, loyalty_discount_amount: 2000 };
+    const due = "SELECT delivery_fee, loyalty_discount_amount FROM orders WHERE id = 'lain'";
+    for (const _time of ['once', 'again']) await join({ orders: [order], order_items: [dish(RICE)] });
+    expect(await query(due)).toEqual([{ delivery_fee: 5000, loyalty_discount_amount: 1000 }]);
+  },
+);
 
 test('what had joined a bill that others were paid for without it is due on a bill of its own, the same on each tablet', async () => {
   const paid = { ...bill, id: 'lain', local_order_number: 'K1-2', status: 'paid' };

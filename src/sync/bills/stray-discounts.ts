@@ -17,6 +17,7 @@ import {
   type BillCopy,
 } from './bill-copy';
 import type { BillTrouble } from './bill-notices';
+import { wasEndedHere } from './bill-status';
 import { isTwinBill } from './line-reasons';
 import type { Portion } from './portions';
 import { RUN_MS, type ToldBill } from './told-bills';
@@ -74,6 +75,12 @@ export function moveStrayFees(changes: Map<string, BillChange>, facts: BillsHere
     const left = whenItLeft(change);
     const target = left && nextOpenBill(left, changes, facts);
     if (!target) continue;
+    if (isSettled(change.now.order)) {
+      // One tablet is enough for it: several would take it off several times.
+      const told = facts.told.get(id);
+      if (told && wasEndedHere(left.order, told)) withdrawPaidAmounts(change.now, told, target, changes);
+      continue;
+    }
     const fee = hasLeft(change.now) ? feeOn(change.now) : 0;
     const targetId = textOf(target.now.order.id);
     if (fee > 0) changes.set(id, withFee(change, 0));
@@ -85,6 +92,26 @@ export function moveStrayFees(changes: Map<string, BillChange>, facts: BillsHere
     if (fee > known) changes.set(targetId, withFee(target, fee));
     else if (due < came) changes.set(targetId, withFee(target, known - came + due));
   }
+}
+
+/** What a bill takes along to the next, beside its dishes: the fee for bringing them, and what a member gets off. */
+const GONE_ALONG = ['delivery_fee', 'loyalty_discount_amount'] as const;
+
+/** The guest has paid with it after all, so that it isn't due on the next bill. What that has of its own stays. */
+function withdrawPaidAmounts(
+  { order: paid }: BillCopy,
+  { isi, ubahan }: ToldBill,
+  target: BillChange,
+  changes: Map<string, BillChange>,
+): void {
+  const { now } = target;
+  const left = GONE_ALONG.map((column) => {
+    // The server may have heard already that it has left.
+    const gone = Number(isi[column] ?? ubahan[column]?.sebelum.at(-1) ?? 0);
+    return [column, Math.max(0, Number(now.order[column] ?? 0) - Math.min(gone, Number(paid[column] ?? 0)))];
+  });
+  const order = { ...now.order, ...Object.fromEntries(left) };
+  changes.set(textOf(order.id), { ...target, now: { ...now, order } });
 }
 
 /**

@@ -5,6 +5,11 @@ const asks: Ask[] = [];
 
 export const isLeavingAsked = () => asks.length > 0;
 
+let isGivenUp = false;
+
+/** Somebody has just agreed to lose what is on the screen: the next one takes its place in the history. */
+export const isScreenGivenUp = () => isGivenUp;
+
 /** Leaves the screen for another, after a question where something would be lost. */
 export function leaveScreen(leave: () => void): void {
   const ask = asks.at(-1);
@@ -20,7 +25,9 @@ export function askBeforeLeaving(question: Ask): () => void {
   const askFirst: Ask = (leave) =>
     question(() => {
       stop();
+      isGivenUp = true;
       leave();
+      isGivenUp = false;
     });
   const onUnload = (event: BeforeUnloadEvent) => event.preventDefault();
   const stop = () => {

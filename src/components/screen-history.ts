@@ -1,6 +1,6 @@
 import { createPath, NavigationType, parsePath, type Location, type Navigator } from 'react-router';
 import { newId } from '@/lib/uuid';
-import { isLeavingAsked, leaveScreen } from './leave-screen';
+import { isLeavingAsked, isScreenGivenUp, leaveScreen } from './leave-screen';
 
 /** What the browser keeps with each entry of its history, also while the page is loaded anew. */
 interface Entry {
@@ -44,14 +44,17 @@ export function followScreens(listener: typeof show): () => void {
 export const screenHistory = {
   createHref: (to) => `#${typeof to === 'string' ? to : createPath(to)}`,
   go: (steps) => history.go(steps),
-  push: (to, usr: unknown) =>
+  push: (to, usr: unknown) => {
+    const isGivenUp = isScreenGivenUp();
     onceThere(() => {
       const entry = { key: newId(), usr };
       // A way that ends where it began, such as a sale's, leaves no entry, or they would pile up all day.
-      if (isTwice()) history.replaceState({ ...here, ...entry }, '', screenHistory.createHref(to));
+      if (isGivenUp || isTwice())
+        history.replaceState({ ...here, ...entry }, '', screenHistory.createHref(to));
       else history.pushState({ ...entry, ...nextPlace() }, '', screenHistory.createHref(to));
       show(read(NavigationType.Push));
-    }),
+    });
+  },
   replace: (to, usr: unknown) =>
     onceThere(() => {
       history.replaceState({ ...here, key: newId(), usr }, '', screenHistory.createHref(to));
@@ -111,9 +114,10 @@ const isTwice = () => here.trail.at(-1) === address;
 const nextPlace = () => ({ idx: here.idx + 1, trail: [...here.trail, address].slice(-MOST) });
 
 function read(action: NavigationType): ShownScreen {
+  const known = history.state as Partial<Entry> | null;
+  here = { key: 'default', usr: null, idx: here.idx + 1, trail: [], ...known };
   // An address that was typed has an entry that says nothing yet.
-  here = { key: 'default', usr: null, idx: here.idx + 1, trail: [], ...(history.state as Partial<Entry>) };
-  history.replaceState(here, '');
+  if (!known?.trail) history.replaceState(here, '');
   address = `/${location.hash.replace(/^#?\/?/, '')}`;
   const { key, usr: state } = here;
   return { location: { pathname: '/', search: '', hash: '', ...parsePath(address), state, key }, action };

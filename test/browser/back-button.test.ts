@@ -131,21 +131,30 @@ test('one press leads out of a bill of which a guest has paid a part, once that 
   await page.getByRole('button', { name: 'Kasir', exact: true }).click();
   await page.getByLabel('Mode order').selectOption('takeaway');
   await page.locator('[data-menu]', { hasText: 'Es Jeruk' }).click();
-  await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
-  await page.getByRole('button', { name: 'Lainnya' }).click();
-  await page.getByText('Bagi rata…').click();
-  await page.getByRole('button', { name: 'Lanjut bayar 2 orang' }).click();
   const sheet = page.locator('[data-uji="bayar-campuran"]');
-  await sheet.getByRole('button', { name: 'Tunai' }).click();
-  await sheet.getByRole('button', { name: 'Terima tunai' }).click();
-  await sheet.getByText('Sudah dibayar').waitFor();
+  const takePart = async () => {
+    await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+    await page.getByRole('button', { name: 'Lainnya' }).click();
+    await page.getByText('Bagi rata…').click();
+    await page.getByRole('button', { name: 'Lanjut bayar 2 orang' }).click();
+    await sheet.getByRole('button', { name: 'Tunai' }).click();
+    await sheet.getByRole('button', { name: 'Terima tunai' }).click();
+    await sheet.getByText('Sudah dibayar').waitFor();
+  };
+  await takePart();
   await pressBack(page);
   await page.getByRole('button', { name: 'Ya, batalkan' }).click();
   await sheet.waitFor({ state: 'detached' });
   await pressBack(page);
   await page.waitForURL(/#\/pos$/);
+
+  await takePart();
+  // The bar below stays within reach of a finger.
+  await page.locator('nav button', { hasText: 'Kasir' }).click();
+  await page.getByRole('button', { name: 'Ya, batalkan' }).click();
+  await page.getByRole('button', { name: 'Bayar Sekarang' }).waitFor();
   await pressBack(page);
-  await page.waitForURL(/#(?!\/pos)/);
+  await page.waitForURL(/#(?!\/pos$)/);
   expect(page.url()).toMatch(/beranda$/);
 });
 

@@ -57,7 +57,7 @@ test('guests play by the minute and for a package, eat meanwhile, and pay each o
   await openHall();
 
   const game = hall.games.find(({ guest }) => guest.name === 'Andi')!;
-  game.start = new Date(Date.parse(game.start) - HOUR_MS).toISOString();
+  game.start = new Date(Date.now() - HOUR_MS).toISOString();
   await page.getByRole('button', { name: 'Meja 1, Main' }).click();
   // On a phone the bill comes before the menu, which says whose it is.
   await page.setViewportSize(SCREENS.phone);

@@ -20,6 +20,7 @@ import { useKitchenPrintStore } from '@/stores/kitchen-print.store';
 import { OUTLET_ID } from '#test/accounts';
 import { openConnectedTablet } from '#test/central-server/connected';
 import type { CentralServer } from '#test/central-server/server';
+import { heldRefusals, settleByHand } from '#test/central-server/sync/reconciliation';
 import { FakePrinter, plugInPrinters } from '#test/printer/fake-bluetooth';
 import { textsOf } from '#test/printer/paper';
 import { sinkronSedangBerjalan, syncNow } from './sync.service';
@@ -115,6 +116,34 @@ test('guests have paid for a dish on two tablets, and this one prints for both: 
   await syncNow(true);
   await until(() => ticketLines().includes('1x ES TEH'));
   expect(ticketLines()).toEqual(['2x NASI GORENG', '1x ES TEH']);
+});
+
+test('two tablets take money for a bill: a dish that only the other payment has is printed here once, before and after the owner decides', async () => {
+  await setOutsideOrderSwitch(KOT_SWITCH_TABLET_KEY, true);
+  const { business } = server;
+  const taken = (local_order_number: string) => ({
+    asal_pusat: 0,
+    owner_device_id: 'perangkat-2',
+    local_order_number,
+  });
+  guestOrders(taken('K2-20260307-0001'));
+  addLine(newId(), 'Nasi Goreng', 2);
+  await syncNow(true);
+  await until(() => ticketLines().length === 1);
+  await runBatch([updateRow('orders', ORDER.id, { status: 'paid', struk_kode: 'sini', updated_at: soon() })]);
+  addLine(newId(), 'Es Teh', 1);
+  business.sync.records.change('orders', ORDER.id, { status: 'paid', struk_kode: 'lain' });
+  await syncNow(true);
+  await until(() => ticketLines().length === 2);
+  while (heldRefusals(business).length === 0) await syncNow(true);
+  settleByHand(business, heldRefusals(business)[0]!);
+  for (let run = 0; run < 2; run += 1) await syncNow(true);
+  expect(await query('SELECT struk_kode FROM orders')).toEqual([{ struk_kode: 'lain' }]);
+  guestOrders({ ...taken('K2-20260307-0002'), id: 'berikut' });
+  addLine(newId(), 'Kopi', 1, 'berikut');
+  await syncNow(true);
+  await until(() => ticketLines().includes('1x KOPI'));
+  expect(ticketLines()).toEqual(['2x NASI GORENG', '1x ES TEH', '1x KOPI']);
 });
 
 test.each([

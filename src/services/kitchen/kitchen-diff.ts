@@ -9,6 +9,7 @@ import type { OrderType } from '@/lib/order/order-values';
 import { KITCHEN_STATIONS, type KitchenDestination, type KitchenStation } from '@/lib/printer-roles';
 import type { KitchenDiff, KitchenPortions } from '@/printing/kitchen-ticket';
 import type { CategoryPrinterMap } from '@/printing/printer-configs';
+import { readPaidElsewhere, type LineToMake, type MenuOfLine } from './paid-elsewhere';
 import { toldPortions, toldSince } from './told-portions';
 
 /** An order's line as the kitchen's paper sees it. */
@@ -55,13 +56,8 @@ export async function loadKitchenLinesOf(
   labelCategories: ReadonlySet<string> = NOTHING,
   read: Query = query,
 ): Promise<Map<string | null, KitchenLine[]>> {
-  type Row = Tables['order_items'] &
-    Pick<Tables['menu_items'], 'category_id' | 'jenis_item'> & {
-      pilihan: string;
-      komponen: string;
-      returned: number;
-    };
-  const rows = await read<Row>(
+  type Row = LineToMake & MenuOfLine;
+  const stored = await read<Row>(
     `SELECT oi.*, menu_items.category_id, menu_items.jenis_item, ${REFUNDED_QTY_SQL} AS returned,
        (SELECT json_group_array(option_name) FROM
          (SELECT option_name FROM order_item_modifiers WHERE order_item_id = oi.id ORDER BY rowid)) AS pilihan,
@@ -71,6 +67,7 @@ export async function loadKitchenLinesOf(
      WHERE oi.order_id IN (${marks(orderIds)}) ORDER BY oi.rowid`,
     orderIds,
   );
+  const rows = [...stored, ...(await readPaidElsewhere(read, orderIds))];
   const lines = groupBy(rows, (row) => row.order_id);
   return new Map([...lines].map(([orderId, own]) => [orderId, own.map(kitchenLine)]));
 

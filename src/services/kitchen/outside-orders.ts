@@ -8,6 +8,7 @@ import { getLabelPrinterConfig } from '@/printing/printer-configs';
 import { adoptedOrdersStatements } from './adoption';
 import { hasStickers, listKitchenPrinters, loadKitchenPrintPlans } from './kitchen-plan';
 import { LABEL_BASELINE_GRACE_MS, syncLabelBaseline } from './label-baseline';
+import { WITH_PAID_ELSEWHERE_SQL } from './paid-elsewhere';
 import { readKotPrintRole, type KotPrintRole } from './printer-role';
 import { dishesMovedStatement, findJoinedTables, HAS_MOVED_SQL, IS_PASSAGE_SQL } from './table-notices';
 import { isNumberedBy, KOT_WINDOW_MS, type OrderOrigin } from './whose-paper';
@@ -47,7 +48,7 @@ export async function findOutsideOrdersToPrint(outletId: string, pullStartIso: s
        ${IS_PASSAGE_SQL} AS isPassage
      FROM orders AS o LEFT JOIN kot_nota ON kot_nota.order_id = o.id
      WHERE outlet_id = ?1 AND (o.${UNPAID_STATUS_SQL} OR o.created_at >= date(?3, '-1 day'))
-       AND (synced_at >= ?2 OR (?4 AND kot_nota.order_id IS NULL))
+       AND (synced_at >= ?2 OR (?4 AND kot_nota.order_id IS NULL) OR o.id IN (${WITH_PAID_ELSEWHERE_SQL}))
        AND datetime(COALESCE(updated_at, created_at)) >= datetime(?3) ORDER BY created_at`,
     [outletId, pullStartIso, since, Number(hasMissed)],
   );

@@ -1,12 +1,22 @@
 import * as background from '@/db/background';
 import { writeChecked } from '@/db/checked-change';
 import { isUnheardPayment } from '@/db/refused-rows';
-import { familyOf } from '@/lib/derived-id';
+import type { Tables } from '@/db/rows';
+import { familyOf, isFirstOfFamily } from '@/lib/derived-id';
 import { textOf } from '@/lib/parse-object';
 import { firstNoticeStatement } from '@/services/kitchen/kept-notices';
+import { isBesideOlderVersion, printsAsHolder } from '@/services/kitchen/older-version';
+import {
+  paidElsewhereStatements,
+  readAllPaidElsewhere,
+  type LineToMake,
+} from '@/services/kitchen/paid-elsewhere';
+import { readKotPrintRole, type KotPrintRole } from '@/services/kitchen/printer-role';
+import { printsForOthers, type OrderOrigin } from '@/services/kitchen/whose-paper';
 import { useKitchenPrintStore } from '@/stores/kitchen-print.store';
 import type { PulledRow, PulledTables } from '@/sync/ground/statement';
-import { copiesOf, billFactsOf, isSettled } from './bill-copy';
+import type { BillsHere } from './bill-change';
+import { copiesOf, billFactsOf, isCalledOff, isSettled, type BillCopy } from './bill-copy';
 import { billNotices } from './bill-notices';
 import { withKnownLines } from './lone-orders';
 import { readFacts } from './read-bills';
@@ -16,17 +26,14 @@ import { rememberBillStatement } from './told-bills';
 
 /**
  * The server takes one payment for a bill, and refuses the one that was taken here as well. What had been called off here
- * before goes unheard with it, though the guest may have paid for that elsewhere.
+ * before goes unheard with it, though the guest may have paid for that elsewhere. What only that payment was for, this
+ * tablet may have to print.
  */
 export async function tellOutpaidDishes(pulled: PulledTables): Promise<void> {
-  const { orders = [], order_items, order_discounts } = pulled;
+  const { orders = [] } = pulled;
   const outpaid = await findOutpaid(orders);
   if (outpaid.size === 0) return;
-  const servers = copiesOf({
-    orders: orders.filter(({ id }) => outpaid.has(textOf(id))),
-    order_items,
-    order_discounts,
-  });
+  const servers = copiesOf({ ...pulled, orders: orders.filter(({ id }) => outpaid.has(textOf(id))) });
   const lines = [...servers.values()].flatMap((server) => server.lines);
   const here = await background.query<PulledRow>(
     'SELECT id FROM order_items WHERE order_id IN (SELECT value FROM json_each(?))',
@@ -34,7 +41,12 @@ export async function tellOutpaidDishes(pulled: PulledTables): Promise<void> {
   );
   const families = [...new Set([...lines, ...here].map(({ id }) => familyOf(textOf(id))))];
   const hasNews = await writeChecked(
-    (read) => readFacts(read, [...outpaid], families),
+    async (read) => ({
+      ...(await readFacts(read, [...outpaid], families)),
+      role: await readKotPrintRole(read),
+      isBesideOlder: await isBesideOlderVersion(read),
+      toMake: await readAllPaidElsewhere(read),
+    }),
     (facts) => {
       // It comes again with each change there.
       const news = [...servers].filter(([id]) => !isSettled({ status: facts.told.get(id)?.isi.status }));
@@ -51,6 +63,10 @@ export async function tellOutpaidDishes(pulled: PulledTables): Promise<void> {
         statements: [
           ...news.map(([id, server]) => rememberBillStatement(id, { isi: billFactsOf(server), ubahan: {} })),
           ...notices.map(firstNoticeStatement),
+          ...paidElsewhereStatements(
+            facts.toMake,
+            news.flatMap(([, server]) => linesToPrint(server, facts)),
+          ),
         ],
         result: notices.length > 0,
       };
@@ -58,6 +74,33 @@ export async function tellOutpaidDishes(pulled: PulledTables): Promise<void> {
     background,
   );
   if (hasNews) await useKitchenPrintStore.getState().muatKabar();
+}
+
+/** Dishes that nobody has heard of here, and of which it is this tablet that tells the kitchen. */
+function linesToPrint(
+  { order, lines, modifiers, components }: BillCopy,
+  { portions, role, isBesideOlder }: BillsHere & { role: KotPrintRole; isBesideOlder: boolean },
+): LineToMake[] {
+  const known = new Set(portions.map(({ line }) => familyOf(textOf(line.id))));
+  const isOurs = (line: PulledRow) => {
+    const orderedAt = textOf(line.created_at) || null;
+    const first = { id: textOf(line.id), orderedAt, order: order as unknown as OrderOrigin };
+    return (isBesideOlder ? printsAsHolder(first, role) : null) ?? printsForOthers(first, role);
+  };
+  const isNew = ({ id }: PulledRow) => isFirstOfFamily(textOf(id)) && !known.has(familyOf(textOf(id)));
+  return lines
+    .filter((line) => !isCalledOff(line) && isNew(line) && isOurs(line))
+    .map((line) => {
+      const isItsOwn = ({ order_item_id }: PulledRow) => order_item_id === line.id;
+      return {
+        ...(line as unknown as Tables['order_items']),
+        pilihan: JSON.stringify(modifiers.filter(isItsOwn).map(({ option_name }) => option_name)),
+        komponen: JSON.stringify(
+          components.filter(isItsOwn).map(({ name, quantity }) => ({ name, quantity })),
+        ),
+        returned: 0,
+      };
+    });
 }
 
 /** Paid here, and by another payment at the server. */

@@ -213,6 +213,9 @@ test('settings that nobody has saved are left after a question, by whichever way
     await page.waitForURL(/outlet-settings/);
   };
   const type = () => page.evaluate(() => (location.hash = '/beranda'));
+  // No hand is as quick as this test.
+  const willBeAsked = () =>
+    page.waitForFunction(() => !dispatchEvent(new Event('beforeunload', { cancelable: true })));
   await goTo(page, '/semua-menu');
   await open();
   const service = page.getByLabel('Service Charge (%)');
@@ -221,6 +224,7 @@ test('settings that nobody has saved are left after a question, by whichever way
   await page.waitForURL(/beranda/);
   await page.goBack();
   await service.fill('7');
+  await willBeAsked();
   for (const leave of [
     () => page.goForward(),
     type,
@@ -242,8 +246,7 @@ test('settings that nobody has saved are left after a question, by whichever way
   await open();
   expect(await service.inputValue()).toBe('7');
   await service.fill('9');
-  // No hand is as quick as this test.
-  await page.waitForFunction(() => !dispatchEvent(new Event('beforeunload', { cancelable: true })));
+  await willBeAsked();
   await page.goBack();
   await question.getByRole('button', { name: 'Ya, buang' }).click();
   await page.waitForURL(/semua-menu/);

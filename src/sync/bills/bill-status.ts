@@ -49,8 +49,9 @@ export function withStatus(joined: BillCopy, versions: BillVersions): BillCopy {
   const live = liveIn(by.flatMap(({ lines }) => lines.filter(wasThere)));
   const isLate = (line: PulledRow) => !isCalledOff(line) && !wasThere(line);
   const isKnownThere = ({ id }: PulledRow) => versions.server.lines.some((line) => line.id === id);
-  // No guest has ordered a present.
-  const lines = joined.lines.filter((line) => !isLate(line) || (isKnownThere(line) && !line.added_by_promo));
+  // No guest has ordered a present. The server may keep it all the same, and would be sent the bill without it for ever.
+  const isLeft = ({ added_by_promo }: PulledRow) => !added_by_promo || !isUnpaid(versions.server.order);
+  const lines = joined.lines.filter((line) => !isLate(line) || (isKnownThere(line) && isLeft(line)));
   return ended(withLines(joined, lines), gone, live, isLate);
 }
 

@@ -105,6 +105,13 @@ test.each<[string, here: BillCopy, there: BillCopy, dishes: string[], order: Pul
     { status: 'cancelled' },
   ],
   [
+    'a present that the server has left on it stays there',
+    copy(gone, dish(RICE, seen), dish(TEA, seen)),
+    copy(gone, dish(RICE, seen), dish(TEA, seen), dish(ICE, { added_by_promo: 'hadiah' })),
+    [RICE, TEA, ICE],
+    { status: 'cancelled' },
+  ],
+  [
     'a bill that was called off stays so when only its table was changed elsewhere',
     copy({ ...gone, updated_at: EARLY }, dish(RICE), dish(TEA)),
     copy({ table_id: 'T3', updated_at: LATE }, dish(RICE), dish(TEA)),

@@ -217,6 +217,33 @@ test('a payment for several orders is received with the last of them, and two fo
   expect(await readGuestSurplus(other.id, twice)).toBe(other.total);
 });
 
+test.each<[string, (bill: Bill) => PembayaranTamu[]]>([
+  ['more than once for one order', ({ first }) => [first, first].map((one) => paid(one.total + 9000, [one]))],
+  [
+    'for the whole bill, and each for their own order',
+    ({ first, second }) => [
+      paid(first.total + second.total, [first, second]),
+      paid(first.total, [first], 'otomatis'),
+      paid(second.total + 9000, [second]),
+    ],
+  ],
+])(
+  'the cards of guests who have paid %s ask for what is too much once, whichever is closed first',
+  async (_, arrange) => {
+    const bill = { first: await order(1), second: await order(2) };
+    const payments = arrange(bill);
+    const paidFor = new Set(payments.flatMap(({ nota }) => nota));
+    const orders = Object.values(bill).filter(({ id }) => paidFor.has(id));
+    for (const one of orders) await take(one, BY_QRIS);
+    const sumOf = (amounts: number[]) => amounts.reduce((sum, amount) => sum + amount, 0);
+    const tooMuch = sumOf(payments.map(({ nominal }) => nominal)) - sumOf(orders.map(({ total }) => total));
+    for (const closing of [payments, payments.toReversed()]) {
+      const asked = closing.map(({ id }, index) => readGuestSurplus(id, closing.slice(index)));
+      expect(sumOf(await Promise.all(asked))).toBe(tooMuch);
+    }
+  },
+);
+
 test('who has paid for friends, too, whose order had joined theirs, has paid all of it, also once that is divided', async () => {
   const [first, second] = [await order(1), await order(2)];
   const id = await satukanTagihan(first.id, counter.owner);

@@ -13,7 +13,16 @@ import { readGuestBillId } from '@/services/bills/guest-bill';
 import { orderBillSummaries } from '@/services/order/bill/amounts-due';
 import { belumLunas, type OrderRow } from '@/services/order/ground/order-row';
 import { assessGuestPayment } from './assess-guest-payment';
-import { findShared, isFor, isOpen, isRefused, ordersOf, readClaims, togetherWith } from './guest-claims';
+import {
+  findShared,
+  isFor,
+  isOpen,
+  isRefused,
+  ordersOf,
+  readClaims,
+  togetherWith,
+  type Claim,
+} from './guest-claims';
 import { takenByQris } from './qris-money';
 
 /** What guests have paid from their phones, as the checkout of one of their orders has to count it. */
@@ -110,18 +119,28 @@ export const guestSurplusQuery = (id: string, payments: readonly PembayaranTamu[
   });
 
 /**
- * What goes back to the guests of a settled order, or to whoever made the payment, where QRIS took part in it with
- * less than they have paid, or where all that they had paid for was called off.
+ * What goes back to the guests of a settled order, or with the card of this payment: no more than the cards of the others
+ * won't ask for once it is closed.
  */
 export async function readGuestSurplus(id: string, listed: readonly PembayaranTamu[]): Promise<number> {
   const claims = togetherWith(id, await readClaims(listed));
-  if (claims.some(isOpen)) return 0;
-  const orders = ordersOf(claims);
+  const others = claims.filter(({ payment }) => payment.id !== id);
+  const isCard = others.length < claims.length;
+  return Math.max(0, (await surplusOf(claims)) - (isCard ? await surplusOf(others) : 0));
+}
+
+/** Where QRIS took part with less than the guests have paid, or where all that they had paid for was called off. */
+async function surplusOf(claims: readonly Claim[]): Promise<number> {
+  const [first] = claims;
+  if (!first) return 0;
+  const group = togetherWith(first.payment.id, claims);
+  const others = await surplusOf(claims.filter((claim) => !group.includes(claim)));
+  const orders = ordersOf(group);
+  if (group.some(isOpen) || orders.some(isRefused)) return others;
   const taken = sum(await takenByQris(orders));
-  if (orders.some(isRefused)) return 0;
-  const unused = taken > 0 ? claims : claims.filter(({ isFree }) => isFree);
+  const unused = taken > 0 ? group : group.filter(({ isFree }) => isFree);
   const came = sum(unused.map(({ payment }) => guestMoneyOf(payment)));
-  return Math.max(0, came - taken - (await leftOnAccount(orders)));
+  return others + Math.max(0, came - taken - (await leftOnAccount(orders)));
 }
 
 /** What the money is to be entered for, too. */

@@ -430,6 +430,26 @@ test('what has gone back to a guest is neither entered for a debt that is heard 
   ]);
 });
 
+test('what goes back of two payments for one order is noted once, at the checkout and with either card', async () => {
+  keepFilesInMemory();
+  const { orderId, total } = await bill();
+  const twice = [1000, 2000].map((more) =>
+    pay({ jenis: 'otomatis', nota: [orderId], nominal: total + more }),
+  );
+  const ids = twice.map(({ id }) => id);
+  useCartStore.getState().hydrateFromOrder(await resumeOrderToCart(orderId));
+  await look();
+  await payCart(counter, { method: 'qris', proof: new Blob(['foto']), guestPayments: ids });
+  useCartStore.getState().clearCart();
+  await laporLunasDariLayarBayar(orderId, ids);
+  const noted = async () => (await readReturnedFor(query)).get(orderId);
+  expect(await noted()).toBe(total + 3000);
+  for (const payment of twice) {
+    expect(await selesaiManualBayarTamu(payment, 'Kembali tunai')).toBe(true);
+    expect(await noted()).toBe(total + 3000);
+  }
+});
+
 describe('the server', () => {
   test('lets one tablet at a time settle a payment', async () => {
     const { orderId, total } = await bill();

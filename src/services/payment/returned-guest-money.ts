@@ -21,9 +21,13 @@ const readReturned = async (read: Query) => JSON.parse((await readSetting(KEY, r
 export async function noteReturned(payments: readonly PembayaranTamu[], amount: number): Promise<void> {
   const ids = payments.map(({ id }) => id);
   const oldest = new Date(Date.now() - KEPT_MS).toISOString();
-  const others = (await readReturned(query)).filter(
-    (known) => known.at > oldest && !known.payments.some((id) => ids.includes(id)),
-  );
+  const others = (await readReturned(query)).flatMap((known) => {
+    const left = known.payments.filter((id) => !ids.includes(id));
+    if (known.at <= oldest || left.length === 0) return [];
+    // It was noted for all of them at the checkout, and is now card by card.
+    const isPart = left.length < known.payments.length;
+    return isPart ? { ...known, payments: left, amount: Math.max(0, known.amount - amount) } : known;
+  });
   const orders = [...new Set(payments.flatMap(({ nota }) => nota))];
   const all = [...others, { payments: ids, orders, amount, at: nowIso() }];
   await runBatch([settingUpsertStatement(KEY, JSON.stringify(all))]);

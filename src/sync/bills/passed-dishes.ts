@@ -94,6 +94,11 @@ async function findEndedHere(orders: readonly PulledRow[]): Promise<Set<unknown>
 
 const readWaiting = async () => JSON.parse((await readSetting(KEY, query)) ?? '[]') as PassedDish[];
 
+/** Those of which nothing has followed yet: the tablet may have been switched off in the middle of it. */
+export async function readWaitingLines(): Promise<ReadonlySet<unknown>> {
+  return new Set((await readWaiting()).map(({ line }) => line.id));
+}
+
 function withDishes(waiting: readonly PassedDish[], more: readonly PassedDish[]): PassedDish[] {
   const ids = new Set(more.map(({ line }) => line.id));
   return [...waiting.filter(({ line }) => !ids.has(line.id)), ...more];

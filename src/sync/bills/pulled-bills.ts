@@ -9,6 +9,7 @@ import type { PulledRow, PulledTables } from '@/sync/ground/statement';
 import { isSettled, isUnpaid } from './bill-copy';
 import { comingDishesStatement, readComingDishes, readLeftOutDishes, reasonsOf } from './left-out-dishes';
 import { wasSeen } from './line-reasons';
+import { readWaitingLines } from './passed-dishes';
 import { hasComeFrom, stateOf } from './portions';
 import { readPortions, withLate } from './read-portions';
 
@@ -66,12 +67,14 @@ async function readOrigins(lines: readonly PulledRow[]): Promise<ReadonlyMap<unk
 async function findNewDishes(lines: readonly PulledRow[]): Promise<ReadonlySet<string>> {
   if (lines.length === 0) return new Set();
   const ids = lines.map(({ id }) => textOf(id));
-  const known = await query<{ id: string }>(
-    'SELECT id FROM order_items WHERE id IN (SELECT value FROM json_each(?))',
-    [JSON.stringify(ids)],
-  );
+  const [known, waiting] = await Promise.all([
+    query<{ id: string }>('SELECT id FROM order_items WHERE id IN (SELECT value FROM json_each(?))', [
+      JSON.stringify(ids),
+    ]),
+    readWaitingLines(),
+  ]);
   const here = new Set(known.map(({ id }) => id));
-  return new Set(ids.filter((id) => !here.has(id)));
+  return new Set(ids.filter((id) => !here.has(id) || waiting.has(id)));
 }
 
 /**

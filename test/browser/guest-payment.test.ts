@@ -82,6 +82,41 @@ test('guests who have paid from their phones come up on the screen: a tap settle
     .toMatchObject({ hasil: 'diterima', order_id: saris!.id });
 });
 
+test('of two payments for a bill that was paid by QRIS, the card of one gives it back, and only the other’s has paid the bill', async () => {
+  const server = await startCentralServer();
+  onTestFinished(() => server.close());
+  const { page } = await openBusiness(WITH_DATABASE);
+  await openShift(page, '200000');
+  await keepBill(page, 'Ratna');
+  const { id, total, outlet_id } = await page.evaluate(async () => {
+    await appDatabase.run("UPDATE orders SET status = 'paid', payment_method = 'qris', is_dirty = 0");
+    return (
+      await appDatabase.query<{ id: string; total: number; outlet_id: string }>(
+        'SELECT id, total, outlet_id FROM orders',
+      )
+    )[0]!;
+  });
+  for (const nama of ['Ratna', 'Budi']) {
+    payAsGuest(server.business, { id: nama, nota: [id], nominal: total + 1000, nama });
+  }
+  await shareMasters(page, server);
+  await reachServer(page, server);
+  const tablet = { device_id: 'perangkat-1', device_code: 'K1', outlet_id };
+  await linkTablet(page, { sync_server_ready: '1', mode: 'online', ...tablet });
+  await page.reload();
+  await tapPin(page, OWNER_PIN);
+  const card = page.getByRole('alert', { name: 'Pembayaran tamu' });
+  const hasPaid = card.getByRole('button', { name: 'Sudah lunas QRIS, tandai diterima' });
+  await card.getByText(`Rp ${(total + 1000).toLocaleString('id-ID')} kembali ke tamu.`).waitFor();
+  expect(await hasPaid.count()).toBe(0);
+  await card.getByRole('button', { name: 'Selesai manual' }).click();
+  await card.getByLabel('Catatan').fill('Kembali tunai');
+  await card.getByRole('button', { name: 'Simpan catatan' }).click();
+  await card.getByText('Rp 1.000 kembali ke tamu.').waitFor();
+  await hasPaid.click();
+  await card.waitFor({ state: 'detached' });
+});
+
 async function keepBill(page: Page, name: string): Promise<void> {
   await addFirstItem(page);
   await page.getByLabel('Mode order').selectOption('takeaway');

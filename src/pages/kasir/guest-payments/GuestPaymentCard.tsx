@@ -100,7 +100,7 @@ export function GuestPaymentCard({
               {isSaid ? 'Terima' : 'Coba lunasi lagi'}
             </Button>
           )}
-          {maySettle && isSaid && selesai?.lunasQris && (
+          {maySettle && isSaid && selesai?.lunasQris && surplus < payment.nominal && (
             <Button
               size="sedang"
               className="basis-full"

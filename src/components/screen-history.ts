@@ -48,10 +48,12 @@ export const screenHistory = {
     const isGivenUp = isScreenGivenUp();
     onceThere(() => {
       const entry = { key: newId(), usr };
-      // A way that ends where it began, such as a sale's, leaves no entry, or they would pile up all day.
-      if (isGivenUp || isTwice())
-        history.replaceState({ ...here, ...entry }, '', screenHistory.createHref(to));
-      else history.pushState({ ...entry, ...nextPlace() }, '', screenHistory.createHref(to));
+      const href = screenHistory.createHref(to);
+      // A way that ends where it began, such as a sale's, leaves no entry, or they would pile up all day. Neither does
+      // the second of two quick taps.
+      const leavesNone = isGivenUp || isTwice() || href === `#${address}`;
+      if (leavesNone) history.replaceState({ ...here, ...entry }, '', href);
+      else history.pushState({ ...entry, ...nextPlace() }, '', href);
       show(read(NavigationType.Push));
     });
   },

@@ -262,7 +262,8 @@ test('a purchase leads back to the list that it was begun on and names its debt,
       appDatabase.insertRow('suppliers', { id: 'toko', name: 'Toko Makmur' }),
     ]),
   );
-  await goTo(page, '/admin/inventory');
+  await goTo(page, '/semua-menu');
+  await page.getByRole('button', { name: /pembelian dan opname/ }).dblclick();
   await page.getByRole('tab', { name: 'Pembelian' }).click();
   await page.getByRole('button', { name: 'Buat Pembelian' }).click();
   const save = page.getByRole('button', { name: 'Simpan Pembelian' });

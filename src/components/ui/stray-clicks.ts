@@ -75,9 +75,16 @@ export function ignoreStrayClicks(): void {
   });
 }
 
-/** For steps that some tap again, slowly: nothing of the screen that has just come is pressed where the finger was. */
-export function noteNextScreen(): void {
-  if (last) last.ledOnAt = performance.now();
+/**
+ * For steps that some tap again, slowly: nothing of the screen that has just come is pressed where the finger was. Returns
+ * the end of that, for where the screen goes again.
+ */
+export function noteNextScreen(): () => void {
+  const tap = last;
+  if (tap) tap.ledOnAt = performance.now();
+  return () => {
+    if (tap) tap.ledOnAt = undefined;
+  };
 }
 
 /**

@@ -26,16 +26,15 @@ test('a saved order is made, stands ready and is carried out', async () => {
 
 test('a dish on account that can’t be made leaves the debt', async () => {
   const page = await orderFirstItem();
-  const entry = () => page.evaluate(() => (history.state as { idx: number }).idx);
-  const counter = await entry();
   await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
   await page.getByText('Bon (Piutang)').click();
   await page.getByLabel(/^Nama penanggung/).fill('Bu Sri');
   await page.getByRole('button', { name: 'LUNAS' }).click();
   await page.getByRole('button', { name: 'Simpan Order sebagai Bon' }).click();
   await page.locator('[data-uji="lunas"]').waitFor();
-  // The sale leaves no entry in the browser's history: on the way back to the counter's, it would lead there again.
-  await expect.poll(entry).toBe(counter);
+  // One step back leads out of the counter, and not to it again.
+  await page.goBack();
+  await page.waitForURL(/#(?!\/pos)/);
 
   await page.evaluate(() => (location.hash = '/kasir/kds'));
   await page.getByRole('button', { name: /^Tolak / }).click();

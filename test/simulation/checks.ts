@@ -337,14 +337,16 @@ function isUnsettled({ settledByOwner }: Business['sync'], { cashier, tablet }: 
 /** Delivery partners keep a fifth of what they have sold, less what went back to guests. */
 function wrongCommission({ sync }: Business, counter: Counters): string[] {
   if (isUnsettled(sync, counter)) return [];
-  const { cashier } = counter;
+  const { cashier, tablet } = counter;
   const { id } = cashier.counter.outlet;
   const sold = sync.records
     .rows('orders')
     .filter((order) => order.outlet_id === id && order.delivery_partner_id && order.status === 'paid');
-  const returned = sync.records
-    .rows('refunds')
-    .filter((row) => sold.some((sale) => sale.id === row.order_id));
+  // The server refuses a part of what its owner has given back whole: that cash is gone all the same.
+  const refused = tablet.database.selectObjects('SELECT order_id, amount FROM refunds WHERE is_dirty = 1');
+  const returned = [...sync.records.rows('refunds'), ...refused].filter((row) =>
+    sold.some((sale) => sale.id === row.order_id),
+  );
   const sales = total(sold, (sale) => Number(sale.total)) - total(returned, ({ amount }) => Number(amount));
   const here = cashier.partners.map((one) =>
     [one.order_count, one.gross_sales, one.estimated_commission].join(),

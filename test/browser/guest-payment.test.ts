@@ -1,7 +1,7 @@
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { payAsGuest } from '#test/central-server/guest-payments';
-import { startCentralServer } from '#test/central-server/server';
+import { startCentralServer, type CentralServer } from '#test/central-server/server';
 import { WITH_DATABASE } from './app';
 import { addFirstItem, buyerName, openShift, OWNER_PIN, tapPin } from './business';
 import { openBusiness } from './for-test';
@@ -24,13 +24,7 @@ test('guests who have paid from their phones come up on the screen: a tap settle
   const { id, total, outlet_id } = ratnas!;
   const whole = payAsGuest(server.business, { nota: [id], nominal: total, nama: 'Ratna' });
   const part = payAsGuest(server.business, { nota: [saris!.id], nominal: 9000, nama: 'Sari' });
-  await shareMasters(page, server);
-  await reachServer(page, server);
-  const tablet = { device_id: 'perangkat-1', device_code: 'K1', outlet_id };
-  await linkTablet(page, { sync_server_ready: '1', mode: 'online', ...tablet });
-  await page.reload();
-  await tapPin(page, OWNER_PIN);
-  const card = page.getByRole('alert', { name: 'Pembayaran tamu' });
+  const card = await hearOfGuests(page, server, outlet_id);
   await card.getByRole('heading', { name: /^Ratna sudah bayar QRIS/ }).waitFor();
   await card.getByRole('button', { name: 'Terima' }).click();
   await page.getByText(/^Bill T-182 lunas QRIS/).waitFor();
@@ -99,13 +93,7 @@ test('of two payments for a bill that was paid by QRIS, the card of one gives it
   for (const nama of ['Ratna', 'Budi']) {
     payAsGuest(server.business, { id: nama, nota: [id], nominal: total + 1000, nama });
   }
-  await shareMasters(page, server);
-  await reachServer(page, server);
-  const tablet = { device_id: 'perangkat-1', device_code: 'K1', outlet_id };
-  await linkTablet(page, { sync_server_ready: '1', mode: 'online', ...tablet });
-  await page.reload();
-  await tapPin(page, OWNER_PIN);
-  const card = page.getByRole('alert', { name: 'Pembayaran tamu' });
+  const card = await hearOfGuests(page, server, outlet_id);
   const hasPaid = card.getByRole('button', { name: 'Sudah lunas QRIS, tandai diterima' });
   await card.getByText(`Rp ${(total + 1000).toLocaleString('id-ID')} kembali ke tamu.`).waitFor();
   expect(await hasPaid.count()).toBe(0);
@@ -116,6 +104,17 @@ test('of two payments for a bill that was paid by QRIS, the card of one gives it
   await hasPaid.click();
   await card.waitFor({ state: 'detached' });
 });
+
+/** Connects the tablet to the server, whose guests have paid: their payments come up on a card. */
+async function hearOfGuests(page: Page, server: CentralServer, outlet_id: string): Promise<Locator> {
+  await shareMasters(page, server);
+  await reachServer(page, server);
+  const tablet = { device_id: 'perangkat-1', device_code: 'K1', outlet_id };
+  await linkTablet(page, { sync_server_ready: '1', mode: 'online', ...tablet });
+  await page.reload();
+  await tapPin(page, OWNER_PIN);
+  return page.getByRole('alert', { name: 'Pembayaran tamu' });
+}
 
 async function keepBill(page: Page, name: string): Promise<void> {
   await addFirstItem(page);

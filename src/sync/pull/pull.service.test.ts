@@ -202,10 +202,12 @@ test('whenever the app dies during a pull, the next one ends with the same data'
     parts: await query('SELECT id, jumlah FROM order_payments'),
     waiting: await query('SELECT unit FROM tarikan_tertunda'),
   });
+  let isPulling = true;
   void (async () => {
-    for (;;) images.push(await imageAfterNextChange());
+    while (isPulling) images.push(await imageAfterNextChange());
   })();
   await pullFromServer(OUTLET_ID);
+  isPulling = false;
   const whole = await whatIsThere();
   expect(whole).toMatchObject({ orders: [{ id: 'nota' }], parts: [{}, {}], waiting: [{}] });
   const moments = [...images];

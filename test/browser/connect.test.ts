@@ -22,7 +22,8 @@ test('a café that has sold offline connects amid a sale, and no sale or bill is
   await sell(page);
   await addFirstItem(page);
   await payLater(page, { name: 'Ratna' });
-  await page.getByText('Keranjang kosong').waitFor();
+  // Until then the counter takes no other order.
+  await page.getByText(/^Pesanan atas nama Ratna tersimpan/).waitFor();
   await page.locator('[data-menu]', { hasText: 'Risoles' }).click();
 
   await connectByCode(page, server, 'Pertahankan yang sudah terjual');

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
+import { BLIND_MS } from '@/components/use-steady-order';
 import { openShift, signInByEmail, signInByPin, signOut, STAFF_PINS, tapPin } from './business';
 import { openBusiness } from './for-test';
 import { WITH_DATABASE } from './app';
@@ -143,8 +144,11 @@ test('where the checkout closes under its cashier’s hands, by a drawer closed 
   await sheet.getByRole('button', { name: 'Terima tunai' }).click();
   await sheet.getByText('Sudah dibayar').waitFor();
   await page.clock.setSystemTime(Date.now() + 60 * 60_000);
+  const leave = page.getByRole('button', { name: 'Logout & ganti akun' });
+  await leave.waitFor();
   // A finger that comes as soon as the lock does is ignored.
-  await page.getByRole('button', { name: 'Logout & ganti akun' }).press('Enter');
+  await page.evaluate((ms) => new Promise((resolve) => setTimeout(resolve, ms)), BLIND_MS);
+  await leave.click();
   await signInByPin(page, 'Kasir Demo', CASHIER_PIN);
   await notice.getByText('Sudah diterima').waitFor();
   expect(await notice.getByText('Es Jeruk').count()).toBe(1);

@@ -200,9 +200,12 @@ test('a dish comes to a bill of which one guest has paid a part, and the next on
   await page.getByRole('button', { name: 'Kembali' }).click();
   await goOn.click();
   await page.evaluate(() => appDatabase.run("UPDATE orders SET status = 'open'"));
+  const answered = page.waitForResponse(/periksa$/);
   await page.getByRole('button', { name: 'Sudah dibuat' }).click();
   // Who has scanned the code by now has paid less.
   await page.getByText(/^Total berubah dari/).waitFor();
+  // While that is on its way, the app asks nothing anew.
+  await answered;
 
   // Then the first dish is off, and what is left costs less than the part that is paid.
   await page.getByRole('button', { name: 'Batal' }).click();

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { buildSettings } from '@/config/build-settings';
 import { query, run } from '@/db/database';
 import { recordDeviceBusiness } from '@/services/central/device-business';
+import { ambilAlihPemilikBawaan } from '@/services/accounts/akun-bawaan.service';
 import { tundaPinAtasan } from '@/services/accounts/session';
 import { PESAN_TANPA_PIN } from '@/services/accounts/sign-in';
 import type { Tables } from '@/db/rows';
@@ -249,6 +250,16 @@ describe('when the owner of the business takes the built-in account over, whoeve
     await comeIn(person);
     happens();
     await auth().alihkanSesi('bawaan', 'ibu');
+    expect(auth()).toMatchObject({ currentUser: { id: 'ibu' }, isLocked: false });
+  });
+
+  test('works on where a sync finds the old account switched off before they have left it', async () => {
+    await connectTablet(ALAMAT_SERVER_BAWAAN);
+    await addAccount({ ...ibu, password: 'sandi-dasbor', pin: '604817' });
+    await comeIn();
+    auth().noteOwnerProof();
+    expect(await ambilAlihPemilikBawaan()).toBe('diambil-alih');
+    await auth().segarkanSesi();
     expect(auth()).toMatchObject({ currentUser: { id: 'ibu' }, isLocked: false });
   });
 });

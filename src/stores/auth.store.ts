@@ -1,6 +1,7 @@
 import { create } from 'zustand';
 import type { Tables } from '@/db/rows';
 import { isOwnerOrManager } from '@/lib/people/hak-akses';
+import { bacaDiambilAlih } from '@/services/accounts/akun-bawaan.service';
 import type { SessionPort } from '@/services/accounts/rapikan-akun-bawaan';
 import { forgetSavedSession, persistSession, readSavedSession } from '@/services/accounts/saved-session';
 import {
@@ -159,6 +160,10 @@ export const useAuthStore = create<AuthState>()((set, get) => {
       const [user, permissions] = await Promise.all([readUser(held.id), loadPermissions(held.id)]);
       if (!isSignedIn(held.id)) return;
       if (user?.is_active !== 1) {
+        // The account may just have given way to the business's owner: whoever works under it goes along.
+        const takeover = await bacaDiambilAlih();
+        if (takeover?.dari === held.id) await get().alihkanSesi(held.id, takeover.ke);
+        if (!isSignedIn(held.id)) return;
         void logAuth('sesi_diakhiri_nonaktif', held);
         return get().logout();
       }

@@ -518,6 +518,20 @@ test('what is weighed anew on another tablet has its new weight', () => {
   expect(changes.get('nota')!.now.lines).toEqual(server.lines);
 });
 
+test('what gets more on the scales after some of it was taken off has its new weight, and is paid once', () => {
+  const fish = (quantity: number) => dish(RICE, { order_id: 'nota', quantity, satuan: 'kg' });
+  const takenOff = { ...fish(0.45), ...off, id: newPortionId(fish(1.25), []) };
+  const server = copy({}, fish(0.8), takenOff);
+  const before = copy({ updated_at: LATE }, fish(1.9), takenOff);
+  const told = { isi: billFactsOf(server), ubahan: {} };
+  const joined = joinBill({ local: before, server, told, released: new Set() });
+  for (const now of [joined, { ...joined, order: { ...joined.order, status: 'paid' } }]) {
+    const changes = new Map([['nota', { before, server, now }]]);
+    expect(settlePortions(changes, factsWith({}), {})).toEqual([]);
+    expect(changes.get('nota')!.now.lines.map(({ quantity }) => quantity)).toEqual([1.9, 0.45]);
+  }
+});
+
 test('a new dish that nobody else has heard of is missed when the bill that it has joined is paid without it', () => {
   const before = copy({}, dish(partOf('nota'), { synced_at: null }));
   const now = copy({ status: 'paid' });

@@ -176,8 +176,8 @@ function joinLine(mine: PulledRow, theirs: PulledRow, kin: readonly PulledRow[],
   // One tablet has refused the whole line while another moved portions away: these are refused, too.
   // Portions that had been refused before have a row of their own, and aren't refused twice.
   const isWhole = refused && !again && !kin.some(isRefused);
-  // What is sold by weight may have been weighed anew since.
-  const isAsChosen = kin.length === 0 && (!isWhole || Boolean(theirs.satuan));
+  // What is sold by weight may have been weighed anew since, also after some of it was taken off.
+  const isAsChosen = Boolean(theirs.satuan) || (kin.length === 0 && !isWhole);
   const { quantity } = isAsChosen ? chosen : isWhole ? refused : fewerOf(mine, theirs);
   line.quantity = quantity;
   if (quantity !== theirs.quantity || line.unit_price !== theirs.unit_price) {

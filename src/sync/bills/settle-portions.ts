@@ -53,7 +53,8 @@ export function settlePortions(
     const rows = known.map((row) => (elsewhereNow.includes(row) ? asMoved(row) : row));
     const gone = [...(goneOf.get(family) ?? []), ...joinedLate];
     const calledOff = withoutAnswered(calledOffOf.get(family) ?? [], rows, changes);
-    const ordered = orderedPortions([...rows, ...gone, ...calledOff].map(({ line }) => line));
+    const unheard = calledOff.map(({ line: { id, quantity } }) => ({ id, quantity }));
+    const ordered = orderedPortions([...[...rows, ...gone].map(({ line }) => line), ...unheard]);
     if (ordered === null) continue;
     // The server has refused a payment for this dish. Other tablets never hear of that money, and go on with its
     // portions as they know them.

@@ -26,7 +26,10 @@ export interface StoredBill {
 
 /** A bill of which portions leave: what was ordered of a dish is told by all of its rows, wherever they stand. */
 export interface DivisibleBill extends StoredBill {
-  portions: readonly Pick<StoredLine, 'id' | 'quantity'>[];
+  portions: readonly Pick<
+    StoredLine,
+    'id' | 'quantity' | 'satuan' | 'order_id' | 'cancelled' | 'cancel_reason'
+  >[];
 }
 
 export async function readDivisibleBill(
@@ -43,7 +46,8 @@ export async function readDivisibleBill(
 
 export function readPortions(read: Query, orderId: string): Promise<DivisibleBill['portions']> {
   return read(
-    `SELECT baris.id, baris.quantity FROM order_items AS menu
+    `SELECT baris.id, baris.quantity, baris.satuan, baris.order_id, baris.cancelled, baris.cancel_reason
+     FROM order_items AS menu
      CROSS JOIN order_items AS baris ON ${inFamilySql('baris.id', familySql('menu.id'))} WHERE menu.order_id = ?`,
     [orderId],
   );

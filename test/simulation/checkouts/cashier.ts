@@ -25,8 +25,8 @@ export class SlowCashier {
   readonly #hand: Hand;
   readonly #app: App;
   readonly #toMoney: ReturnType<App['createWayToMoney']>;
-  /** The bill, or one of its guests' dishes, is paid here. */
-  hasTaken = false;
+  /** Bills that are paid here: the guests', or one for what some of them had. */
+  readonly taken: string[] = [];
   /** Lies over everything else until it is answered. */
   #question: Promise<unknown> = Promise.resolve();
   /** Guests' payments that are this money. */
@@ -60,7 +60,7 @@ export class SlowCashier {
       await this.#wait(1, 10);
     }
     answers.wallet.close();
-    if (!rest || !this.hasTaken) return;
+    if (!rest || this.taken.length === 0) return;
     answers.isOver = false;
     await this.serve(rest);
   }
@@ -219,7 +219,7 @@ export class SlowCashier {
   async #noteStored(orderId: string, { totals, toPay, tip, cart }: ShownBill): Promise<void> {
     const { faults, wallet, takenOff } = this.answers;
     const { book, tablet } = this.#hand;
-    this.hasTaken = true;
+    this.taken.push(orderId);
     this.answers.isOver = true;
     const order = tablet.database.selectObject('SELECT * FROM orders WHERE id = ?', [orderId])!;
     const stored = `${textOf(order.status)} with ${textOf(order.total)} and a tip of ${textOf(order.tip_amount)}`;

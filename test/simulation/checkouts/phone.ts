@@ -1,4 +1,5 @@
 import { textOf } from '@/lib/parse-object';
+import type { ServerGuestPayment } from '#test/central-server/guest-payments';
 import { askByPhone, payByPhone } from '#test/central-server/guest-phones';
 import { isSettledHere } from '#test/central-server/sync/new-bill';
 import type { Hand } from '#test/simulation/pairs/hand';
@@ -9,6 +10,7 @@ const PAYING_MS = 20_000;
 /** The phone of a guest, who may pay with it what somebody is about to charge at the counter. */
 export class Phone {
   #paidAt = Infinity;
+  #payment: ServerGuestPayment | null = null;
   /** What it was for. */
   #lines: { menu_item_id: string; quantity: number; reduction: number }[] = [];
   #amount = 0;
@@ -34,7 +36,7 @@ export class Phone {
     const lines = asked.nota.flatMap((id) => records.under('order_items', id)).map(({ data }) => data);
     await this.time.wait(random(PAYING_MS));
     if (asked.nota.some((id) => isSettledHere(business, id))) throw new Error('It is paid.');
-    payByPhone(business, asked, { jenis: random(2) ? 'otomatis' : 'statis', nama: 'Budi' });
+    this.#payment = payByPhone(business, asked, { jenis: random(2) ? 'otomatis' : 'statis', nama: 'Budi' });
     this.#paidAt = this.time.now;
     this.#amount = asked.nominal;
     this.#lines = lines
@@ -56,11 +58,9 @@ export class Phone {
     for (const payment of app.useBayarTamuStore.getState().daftar) await app.terimaBayarTamu(payment);
   }
 
-  /** Nobody has taken other money for the bill. Unless it is paid, the card still says what becomes of this. */
-  settle(): void {
-    const { tablet, book } = this.hand;
-    const isPaid =
-      tablet.database.selectValue("SELECT 1 FROM orders WHERE status = 'paid' AND customer_name <> ''") === 1;
-    if (this.#paidAt < Infinity && isPaid) book.take(this.#amount, this.#lines);
+  /** It has paid a bill for which no till has taken money. Else its card says what becomes of it. */
+  settle(taken: ReadonlySet<string>): void {
+    const { hasil, order_id } = this.#payment ?? {};
+    if (hasil === 'diterima' && !taken.has(textOf(order_id))) this.hand.book.take(this.#amount, this.#lines);
   }
 }

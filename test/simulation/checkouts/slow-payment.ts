@@ -129,12 +129,12 @@ export async function playCheckout(stage: Stage, seed: number): Promise<PairRepo
     }
     const [weighed] = cashier.tablet.database.selectArrays(WEIGHED_SQL);
     if (weighed) book.weigh(textOf(weighed[0]), Number(weighed[1]));
-    const isTaken = tills.some(({ hasTaken }) => hasTaken);
-    if (!isTaken) await phone.tapCard();
+    const taken = new Set(tills.flatMap((till) => till.taken));
+    if (taken.size === 0) await phone.tapCard();
     await time.wait(90_000);
     draw = () => 0;
     await settle(time, all);
-    if (!isTaken) phone.settle();
+    phone.settle(taken);
     const found = await findFaults(hands, book, [ACTS['opens the bill'], ACTS.pays], told);
     const paidByMember = hands.map(({ tablet }) => Number(tablet.database.selectValue(PAID_BY_MEMBER_SQL)));
     const { texts } = await readTold(hands, book);

@@ -27,8 +27,10 @@ const PAID_BY_MEMBER_SQL = `SELECT COALESCE(SUM(total - COALESCE(deposit_amount,
 /** A notice asks for it once more. */
 const GIVEN_BACK = /Rp\s([\d.]+) sudah kembali ke saldonya/;
 
-const WEIGHED_SQL =
-  'SELECT menu_item_id, MAX(quantity) FROM order_items WHERE satuan IS NOT NULL GROUP BY menu_item_id';
+/** What was taken off a piece before it got more again was ordered, too. */
+const WEIGHED_SQL = `SELECT menu_item_id, SUM(quantity) FROM order_items
+  WHERE satuan IS NOT NULL AND (cancelled = 0 OR cancel_reason NOT LIKE '%nota%')
+  GROUP BY menu_item_id, order_id ORDER BY 2 DESC`;
 
 /** One guest pays at a checkout where people take their time, while others go on with the same bill. */
 export async function playCheckout(stage: Stage, seed: number): Promise<PairReport> {

@@ -96,11 +96,10 @@ async function takeOff(hand: Hand, isVoucher: boolean): Promise<void> {
 
 async function lowerPortion(hand: Hand): Promise<void> {
   const { app } = hand.tablet;
-  const line = app.useCartStore.getState().items.find(({ quantity }) => quantity > 1);
+  const { items, updateQty } = app.useCartStore.getState();
+  const line = items.find(({ quantity }) => quantity > 1);
   if (!line) throw new Error('Nothing to lower.');
-  app.useCartStore.setState((cart) => ({
-    items: cart.items.map((one) => (one === line ? { ...one, quantity: one.quantity - 1 } : one)),
-  }));
+  updateQty(line.line_id, line.quantity - 1);
   await save(hand);
   hand.book.callOff({ id: line.line_id, dish: line.menu_item_id, quantity: line.quantity }, 1);
 }
@@ -232,7 +231,9 @@ async function refuse(hand: Hand, portions: number | undefined): Promise<void> {
   if (!line) throw new Error('Nothing to refuse.');
   const approvedBy = tablet.app.approvalBy(counter.owner);
   const before = await refusedOf(hand, line.dish);
-  await tablet.app.tolakBarang(line.id, 'Menu habis', { userId: counter.owner, approvedBy }, portions);
+  // What is weighed stays in one piece.
+  const refused = line.satuan ? undefined : portions;
+  await tablet.app.tolakBarang(line.id, 'Menu habis', { userId: counter.owner, approvedBy }, refused);
   book.callOff(line, (await refusedOf(hand, line.dish)) - before);
 }
 

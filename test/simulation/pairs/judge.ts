@@ -49,7 +49,10 @@ function faultsOfPayments(book: Book, told: Told): string[] {
     return overpaid > 0 ? [`${overpaid} ${name} were paid though called off or paid elsewhere`] : [];
   });
   const isTold = book.lostDiscounts.some((amount) => sumsOf(told.discounts).includes(amount));
-  if (book.lostDiscounts.length > 0 && !isTold) faults.push('the guests paid without what was taken off');
+  // Somebody had put it in the place of the bill's own one, which takes off more.
+  const hadMore = book.ownDiscount !== null && 'percent' in book.ownDiscount;
+  if (book.lostDiscounts.length > 0 && !isTold && !hadMore)
+    faults.push('the guests paid without what was taken off');
   return faults;
 }
 

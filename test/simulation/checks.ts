@@ -342,8 +342,11 @@ function wrongCommission({ sync }: Business, counter: Counters): string[] {
   const sold = sync.records
     .rows('orders')
     .filter((order) => order.outlet_id === id && order.delivery_partner_id && order.status === 'paid');
-  // The server refuses a part of what its owner has given back whole: that cash is gone all the same.
-  const refused = tablet.database.selectObjects('SELECT order_id, amount FROM refunds WHERE is_dirty = 1');
+  // The server refuses a part of what its owner has given back whole: that cash is gone all the same. Where both gave back
+  // all of it, the tablet has its own refund in the place of the owner's.
+  const refused = tablet.database.selectObjects(
+    "SELECT order_id, amount FROM refunds WHERE is_dirty = 1 AND jenis = 'sebagian'",
+  );
   const returned = [...sync.records.rows('refunds'), ...refused].filter((row) =>
     sold.some((sale) => sale.id === row.order_id),
   );

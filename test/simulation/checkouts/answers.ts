@@ -43,7 +43,10 @@ export class Answers implements Till {
     if (!this.#isOutdated || !orderId) return;
     this.#isOutdated = false;
     this.takenOff = null;
-    await this.open(orderId);
+    await this.open(orderId).catch((error: unknown) => {
+      this.story(`can’t open it: ${String(error)}`);
+      this.isOver = true;
+    });
   }
 
   async open(orderId: string): Promise<void> {

@@ -55,6 +55,7 @@ export class SlowCashier {
     const rest = answers.isOver ? null : await hearWishes(answers, billId);
     for (let press = 0; press < PRESSES && !answers.isOver; press += 1) {
       await answers.openAnewIfTold();
+      if (answers.isOver) break;
       await this.#charge();
       answers.wallet.giveUp();
       await this.#wait(1, 10);

@@ -107,7 +107,8 @@ export class SlowCashier {
     const charged = await this.#toMoney.charge({ ...ways, by, bill }, answers);
     if (!charged) return;
     const { money: come, agreed, isFromPhone } = charged;
-    if (this.hearsAtOnce && phone.hasPaidBefore(pressedAt) && !answers.hasHeardOfPhone) {
+    const isCounted = isFromPhone || answers.hasHeardOfPhone;
+    if (this.hearsAtOnce && phone.hasPaidBefore(pressedAt) && !isCounted) {
       answers.faults.push(`${bill.toPay} are charged, though they have come by phone`);
     }
     if (come && charged.by !== 'campuran') this.#counted = come.payments.map(({ id }) => id);

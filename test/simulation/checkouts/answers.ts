@@ -44,6 +44,8 @@ export class Answers implements Till {
     this.#isOutdated = false;
     this.takenOff = null;
     await this.open(orderId).catch((error: unknown) => {
+      const isDue = "SELECT 1 FROM orders WHERE id = ? AND status IN ('open', 'ready')";
+      if (this.hand.tablet.database.selectValue(isDue, [orderId])) throw error;
       this.story(`can’t open it: ${String(error)}`);
       this.isOver = true;
     });

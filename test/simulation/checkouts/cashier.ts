@@ -235,6 +235,7 @@ export class SlowCashier {
     const wrong = wrongPrice(this.answers, orderId, { totals, cart });
     if (wrong) faults.push(wrong);
     const { orderDiscount: given } = cart;
+    book.hasTakenShare ||= given?.value_type === 'percent';
     book.take(
       sumLineNet(cart.items) - (given?.value_type === 'nominal' ? given.amount : 0),
       cart.items.map(({ menu_item_id, quantity, unit_price }) => ({

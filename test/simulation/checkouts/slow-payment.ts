@@ -28,8 +28,8 @@ const PAID_BY_MEMBER_SQL = `SELECT COALESCE(SUM(total - COALESCE(deposit_amount,
 const GIVEN_BACK = /Rp\s([\d.]+) sudah kembali ke saldonya/;
 
 /** What was taken off a piece before it got more again was ordered, too. */
-const WEIGHED_SQL = `SELECT menu_item_id, SUM(quantity) FROM order_items
-  WHERE satuan IS NOT NULL AND (cancelled = 0 OR cancel_reason NOT LIKE '%nota%')
+const WEIGHED_SQL = `SELECT menu_item_id, SUM(IIF(cancelled, quantity, 0)) + MAX(IIF(cancelled, 0, quantity))
+  FROM order_items WHERE satuan IS NOT NULL AND (cancelled = 0 OR cancel_reason NOT LIKE '%nota%')
   GROUP BY menu_item_id, order_id ORDER BY 2 DESC`;
 
 /** One guest pays at a checkout where people take their time, while others go on with the same bill. */

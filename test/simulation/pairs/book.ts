@@ -81,6 +81,8 @@ export class Book {
 
   /** What was taken off Budi's bill, and not yet off a payment. */
   discounts: Discount[] = [];
+  /** The guests have paid with the bill's own percentage off: more than what somebody had put in its place. */
+  hasTakenShare = false;
   /** By two people, who may have meant two portions or the same one. */
   isCalledOffTwice = false;
   /** How often somebody led Budi to another table, or joined his bill to Ani's. */

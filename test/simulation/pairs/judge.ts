@@ -49,9 +49,7 @@ function faultsOfPayments(book: Book, told: Told): string[] {
     return overpaid > 0 ? [`${overpaid} ${name} were paid though called off or paid elsewhere`] : [];
   });
   const isTold = book.lostDiscounts.some((amount) => sumsOf(told.discounts).includes(amount));
-  // Somebody had put it in the place of the bill's own one, which takes off more.
-  const hadMore = book.ownDiscount !== null && 'percent' in book.ownDiscount;
-  if (book.lostDiscounts.length > 0 && !isTold && !hadMore)
+  if (book.lostDiscounts.length > 0 && !isTold && !book.hasTakenShare)
     faults.push('the guests paid without what was taken off');
   return faults;
 }

@@ -3,7 +3,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { newId } from '@/lib/uuid';
 import { startCentralServer } from '#test/central-server/server';
 import { clickTwice, WITH_DATABASE } from './app';
-import { addFirstItem, buyerName, openShift, tapPin } from './business';
+import { addFirstItem, buyerName, openShift, OWNER_PIN, tapPin } from './business';
 import { openBusiness } from './for-test';
 import { connectByCode, SERVER_PIN } from './linked-tablet';
 
@@ -307,7 +307,7 @@ test('a dish that is called off elsewhere after its guest has paid by QRIS goes 
   ]);
 });
 
-test('what was said of a guest’s money isn’t there any more once another sum is due', async () => {
+test('what was said of a guest’s money isn’t there any more once another sum is due, and all of it goes back once no dish is left', async () => {
   const { page } = await openBusiness(WITH_DATABASE);
   await openShift(page, '200000');
   await page.locator('[data-menu]', { hasText: 'Roti Bakar' }).click();
@@ -330,6 +330,25 @@ test('what was said of a guest’s money isn’t there any more once another sum
   expect(await told.count()).toBe(1);
   await page.getByLabel('Tip pelayan').fill('5000');
   await told.waitFor({ state: 'detached' });
+
+  // Then nothing is left, and another guest has paid.
+  await payByQris(page);
+  await page.evaluate(() =>
+    appDatabase.runBatch([
+      { statement: "UPDATE order_items SET cancelled = 1, cancel_reason = 'Menu habis'" },
+      { statement: 'UPDATE orders SET subtotal = 0, total = 0' },
+    ]),
+  );
+  await store.click();
+  const nothingDue = page.getByRole('alertdialog', { name: 'Tidak ada yang perlu dibayar' });
+  await nothingDue.waitFor();
+  // The guest's bank is asked, behind which the system throws the app away.
+  await page.reload();
+  await tapPin(page, OWNER_PIN);
+  await nothingDue.getByRole('button', { name: 'Kembali' }).click();
+  await page.getByText(/^Rp\s[\d.]+ yang sudah diterima tidak akan tercatat/).waitFor();
+  await page.getByRole('button', { name: 'Ya, batalkan' }).click();
+  await page.getByText('Keranjang kosong').waitFor();
 });
 
 /** Until only the tap is left that stores it. */

@@ -34,6 +34,8 @@ export function CheckoutPage() {
   // A bill's button in a list may lie where the exact money ends the sale.
   useLayoutEffect(noteNextScreen, []);
 
+  // Its guest may have paid: nobody leaves without a word of that.
+  if (flow.hasLostDishes) return <CheckoutQuestion flow={flow} />;
   if (isEmpty && !flow.isPaid) return <Navigate to={pathOf('cashier')} replace />;
   if (!checkout.totals) return <p className="p-6 text-tinta-2">Memuat konfigurasi outlet...</p>;
 

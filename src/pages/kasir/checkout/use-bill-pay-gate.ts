@@ -3,7 +3,7 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { leaveScreen } from '@/components/leave-screen';
 import { useSave } from '@/components/use-save';
 import { satukanTagihan } from '@/services/bills/bill-orders';
-import { payGateQuery, readPayGate, withoutTakenOff } from '@/services/bills/pay-gate';
+import { payGateQuery, readPayGate, withoutTakenOff, type PayGate } from '@/services/bills/pay-gate';
 import { markItemsMade, markLineReady, markLineServed } from '@/services/kitchen/kitchen-marks';
 import type { UnmadeLine } from '@/services/kitchen/kitchen-queue';
 import { remainingPortions } from '@/services/kitchen/queue-groups';
@@ -13,11 +13,14 @@ import { useFeatureFlags } from '@/stores/feature-flags';
 import { differsFromSavedBill, hasUnsavedChanges } from '@/stores/unsaved-changes';
 import { loadBill } from './load-bill';
 
+const NOTHING_LEFT: PayGate = { jenis: 'selesai' };
+
 /** What still stands between a saved bill and its payment, and what the cashier can answer. */
 export function useBillPayGate(orderId: string, onPassed: () => void, onBack: () => void) {
   const { data, error: unread, isFetching } = useQuery(payGateQuery(orderId));
   const cart = useCartStore();
-  const gate = data && withoutTakenOff(data, cart);
+  // What has come since the last dish went is opened and paid by itself.
+  const gate = data && (cart.items.length === 0 ? NOTHING_LEFT : withoutTakenOff(data, cart));
   const hasKitchen = useFeatureFlags().kitchen;
   const [rejected, setRejected] = useState<UnmadeLine | null>(null);
   const {

@@ -69,6 +69,11 @@ export function useCheckoutFlow() {
   const orderId = useCartStore((cart) => cart.currentOrderId);
   const savedBill = useCartStore((cart) => cart.savedBill);
   const isPartnered = useCartStore((cart) => cart.deliveryPartnerId !== null);
+  const isEmptied = useCartStore((cart) => cart.savedBill !== null && cart.items.length === 0);
+  // After a start of the app, people still have to hear what their guest has given.
+  const [wasEmptied] = useState(() => isEmptied && !hasMoneyInHand());
+  /** Others have taken off or paid whatever was to be paid here. */
+  const hasLostDishes = isEmptied && !wasEmptied;
   const [step, setStep] = useKeptStep<CheckoutStep | null>('open step', null, whileGuestPays);
   const [isPaid, setPaid] = useState(false);
   /** Loaded anew, a bill has to pass again: it may hold more then. */
@@ -76,7 +81,7 @@ export function useCheckoutFlow() {
   /** Its guest has paid, though that isn't stored yet, or may have before the app started anew: nothing is asked of it. */
   const [paidBill, setPaidBill] = useState<object | null>(() => (hasMoneyInHand() ? savedBill : null));
   const hasPassed = passedBill === savedBill;
-  const mayBePaid = hasPassed || paidBill === savedBill;
+  const mayBePaid = !hasLostDishes && (hasPassed || paidBill === savedBill);
 
   const toPay = amountDueWithTip(money);
   const [toldOf, setToldOf] = useState(toPay);
@@ -216,6 +221,7 @@ export function useCheckoutFlow() {
     member,
     toPay,
     orderId,
+    hasLostDishes,
     isStoring,
     isPaid,
     isReady,

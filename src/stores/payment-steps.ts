@@ -11,6 +11,7 @@ type Step =
   | 'way of the next part'
   | 'equal shares'
   | 'asked'
+  | 'come by phone'
   | 'proof';
 
 /** How far the payment on the screen has got, by sale: none takes over the money of another. */

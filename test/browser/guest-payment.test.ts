@@ -62,12 +62,20 @@ test('guests who have paid from their phones come up on the screen: a tap settle
   await sheet.getByRole('button', { name: 'Batal' }).click();
   await page.getByRole('button', { name: 'Bayar campuran' }).click();
   expect(await sheet.getByLabel('Berapa yang dibayar dengan cara ini?').inputValue()).toBe('9.000');
-  await sheet.getByRole('button', { name: 'QRIS' }).click();
-  const chooser = page.waitForEvent('filechooser');
-  await page.getByRole('button', { name: /Ambil Foto Bukti/ }).click();
-  const buffer = await page.screenshot();
-  await (await chooser).setFiles({ name: 'bukti.png', mimeType: 'image/png', buffer });
-  await page.getByRole('button', { name: 'LUNAS — Simpan Order' }).click();
+  // Whoever turns back gives nothing back: it was never taken here.
+  await photographQris(page, sheet);
+  await page.getByRole('button', { name: 'Batal' }).click();
+  // Unless the guest has paid here after all, also where the system has thrown the app away since.
+  await photographQris(page, sheet);
+  await page.getByRole('button', { name: 'Tampilkan QRIS' }).click();
+  await page.reload();
+  await tapPin(page, OWNER_PIN);
+  await page.getByRole('button', { name: 'Batal' }).click();
+  await page.getByRole('button', { name: 'Ya, batalkan' }).click();
+  await (await photographQris(page, sheet)).click();
+  await sheet.getByRole('button', { name: 'Batal' }).click();
+  await page.getByRole('button', { name: 'Bayar campuran' }).click();
+  await (await photographQris(page, sheet)).click();
   await sheet.getByRole('button', { name: 'Tunai' }).click();
   await sheet.getByRole('button', { name: 'Terima tunai dan lunas' }).click();
   await page.locator('[data-uji="lunas"]').waitFor();
@@ -104,6 +112,18 @@ test('of two payments for a bill that was paid by QRIS, the card of one gives it
   await hasPaid.click();
   await card.waitFor({ state: 'detached' });
 });
+
+/** Until only the tap is left that takes the part for paid. */
+async function photographQris(page: Page, sheet: Locator): Promise<Locator> {
+  await sheet.getByRole('button', { name: 'QRIS' }).click();
+  const chooser = page.waitForEvent('filechooser');
+  await page.getByRole('button', { name: /Ambil Foto Bukti/ }).click();
+  const buffer = await page.screenshot();
+  await (await chooser).setFiles({ name: 'bukti.png', mimeType: 'image/png', buffer });
+  const store = page.getByRole('button', { name: 'LUNAS — Simpan Order' });
+  await store.waitFor();
+  return store;
+}
 
 /** Connects the tablet to the server, whose guests have paid: their payments come up on a card. */
 async function hearOfGuests(page: Page, server: CentralServer, outlet_id: string): Promise<Locator> {

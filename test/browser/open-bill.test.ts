@@ -307,7 +307,7 @@ test('a dish that is called off elsewhere after its guest has paid by QRIS goes 
   ]);
 });
 
-test('what was said of a guest’s money isn’t there any more once another sum is due, and all of it goes back once no dish is left', async () => {
+test('what was said of a guest’s money isn’t there any more once it has gone back, and all of it goes back once no dish is left', async () => {
   const { page } = await openBusiness(WITH_DATABASE);
   await openShift(page, '200000');
   await page.locator('[data-menu]', { hasText: 'Roti Bakar' }).click();
@@ -325,11 +325,10 @@ test('what was said of a guest’s money isn’t there any more once another sum
   const told = page.getByText(/kembali ke tamu/);
   await told.waitFor();
   await page.getByRole('button', { name: 'Batal' }).click();
+  await page.getByText(/Kembalikan dulu ke pembeli, dikurangi Rp\s[\d.]+ bila itu sudah kembali/).waitFor();
   await page.getByRole('button', { name: 'Ya, batalkan' }).click();
   await store.waitFor({ state: 'detached' });
-  expect(await told.count()).toBe(1);
-  await page.getByLabel('Tip pelayan').fill('5000');
-  await told.waitFor({ state: 'detached' });
+  expect(await told.count()).toBe(0);
 
   // Then nothing is left, and another guest has paid.
   await payByQris(page);

@@ -22,7 +22,7 @@ import { logBonApproval } from './bon-approval';
 import { preparePayment } from './cek-bayar.service';
 import { saveProofPhoto } from './payment-proof';
 
-export type PartWithProof = PaymentPart & { foto: Blob | null };
+export type PartWithProof = PaymentPart & { foto: Blob | null; isFromPhone?: boolean };
 
 export interface EnteredDebtor {
   /** Of the list of customers; a typed name has none. */

@@ -65,8 +65,8 @@ export function MixedPaymentSheet({
   const [shares, setShares] = useKeptStep<readonly number[]>('equal shares', []);
   const left = splitRemaining(bill, parts);
   const received = left > 0 ? typedCash : null;
-  const taken = parts.reduce((sum, { jumlah }) => sum + jumlah, 0);
-  const { close, question } = useMoneyInHand(isSaving ? 0 : taken);
+  const takenHere = parts.reduce((sum, part) => sum + (part.isFromPhone ? 0 : part.jumlah), 0);
+  const { close, question } = useMoneyInHand(isSaving ? 0 : takenHere);
   const isFromPhone =
     typed === null && byPhone > 0 && byPhone <= left && parts.every(({ metode }) => metode !== 'qris');
   const proposed = isFromPhone ? byPhone : left;
@@ -79,7 +79,7 @@ export function MixedPaymentSheet({
   // The bill may have become less since this part was chosen.
   const amount = Math.max(0, Math.min(amountBy(received === null ? proving : 'cash'), left));
 
-  const add = (metode: SplitPartKind, diterima: number, foto: Blob | null) => {
+  const add = (metode: SplitPartKind, diterima: number, foto: Blob | null, hasCome = false) => {
     const part: PartWithProof = {
       id: newId(),
       urutan: parts.length + 1,
@@ -92,6 +92,7 @@ export function MixedPaymentSheet({
       bagian_dari: people,
       bukti: null,
       foto,
+      isFromPhone: hasCome,
     };
     const next = [...parts, part];
     // What takes it back comes up where the finger is.
@@ -130,7 +131,7 @@ export function MixedPaymentSheet({
           isFromPhone={isFromPhone && proving === 'qris'}
           isSaving={false}
           onCancel={() => setProving(null)}
-          onConfirm={(foto) => (amount > 0 ? add(proving, 0, foto) : setProving(null))}
+          onConfirm={(foto, hasCome) => (amount > 0 ? add(proving, 0, foto, hasCome) : setProving(null))}
         />
         {question}
       </>

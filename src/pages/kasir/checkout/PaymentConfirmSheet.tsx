@@ -1,5 +1,5 @@
 import { Camera, CircleCheck } from 'lucide-react';
-import { useCallback, useState } from 'react';
+import { useCallback } from 'react';
 import { Amount } from '@/components/ui/Amount';
 import { BottomSheet } from '@/components/ui/BottomSheet';
 import { Button } from '@/components/ui/Button';
@@ -40,7 +40,7 @@ export function PaymentConfirmSheet({
   amount,
   tip = 0,
   bill,
-  isFromPhone,
+  isFromPhone = false,
   partner,
   isAside = false,
   isSaving,
@@ -56,7 +56,7 @@ export function PaymentConfirmSheet({
   /** Why the payment wasn't taken just now. */
   error?: string;
   onCancel: () => void;
-  onConfirm: (proof: Blob | null) => void;
+  onConfirm: (proof: Blob | null, isFromPhone: boolean) => void;
 }) {
   const needsProof = method !== 'credit';
   const [proof, setProof] = useKeptStep<Blob | null>('proof', null);
@@ -64,7 +64,12 @@ export function PaymentConfirmSheet({
   const [asked] = useKeptStep('asked', needsProof ? amount : 0);
   const { takePhoto, camera } = usePhotoCamera(amount);
   const { act, busy: isProcessing } = useAct();
-  const { close, question } = useMoneyInHand(proof && !isSaving ? asked : 0);
+  const [hasCome, setHasCome] = useKeptStep('come by phone', isFromPhone);
+  const isTakenHere = !hasCome && !partner;
+  const { close, question } = useMoneyInHand(
+    proof && isTakenHere && !isSaving ? asked : 0,
+    amount && asked - amount,
+  );
   const attachPhoto = () =>
     act(async () => {
       const photo = await takePhoto();
@@ -115,7 +120,7 @@ export function PaymentConfirmSheet({
                   size="utama"
                   busy={isSaving && 'Menyimpan...'}
                   disabled={isProcessing}
-                  onClick={() => onConfirm(proof)}
+                  onClick={() => onConfirm(proof, hasCome)}
                 >
                   {method === 'credit' ? 'Simpan Order sebagai Bon' : 'LUNAS — Simpan Order'}
                 </Button>
@@ -128,7 +133,13 @@ export function PaymentConfirmSheet({
       <div className="grid items-start gap-x-6 gap-y-4 tegak:grid-cols-[296px_minmax(0,1fr)] tegak:grid-rows-[auto_1fr]">
         <Summary method={method} amount={amount} tip={tip} bill={bill} />
         <div className="tegak:col-start-1 tegak:row-span-2 tegak:row-start-1">
-          <MethodHelp method={method} amount={amount} tip={tip} isFromPhone={isFromPhone} />
+          <MethodHelp
+            method={method}
+            amount={amount}
+            tip={tip}
+            hasCome={hasCome}
+            onTakenHere={() => setHasCome(false)}
+          />
         </div>
         {(partner || proof) && (
           <div className="flex flex-col gap-3">
@@ -174,9 +185,14 @@ function Summary({ method, amount, tip = 0, bill }: PaymentProps) {
   );
 }
 
-function MethodHelp({ method, amount, tip = 0, isFromPhone = false }: PaymentProps) {
+function MethodHelp({
+  method,
+  amount,
+  tip = 0,
+  hasCome,
+  onTakenHere,
+}: PaymentProps & { hasCome: boolean; onTakenHere: () => void }) {
   const outlet = useAppStore((state) => state.outlet);
-  const [hasCome, setHasCome] = useState(isFromPhone);
   if (!outlet) return null;
   const box = 'flex flex-col gap-1 rounded-tombol bg-baki p-4 text-center text-balance';
   if (method === 'qris' && hasCome) {
@@ -186,7 +202,7 @@ function MethodHelp({ method, amount, tip = 0, isFromPhone = false }: PaymentPro
         <p className="text-label text-tinta-2">
           Foto mutasinya di aplikasi bank atau merchant sebagai bukti.
         </p>
-        <Button size="sedang" className="mt-2" onClick={() => setHasCome(false)}>
+        <Button size="sedang" className="mt-2" onClick={onTakenHere}>
           Tampilkan QRIS
         </Button>
       </div>

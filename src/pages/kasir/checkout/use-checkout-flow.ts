@@ -230,7 +230,11 @@ export function useCheckoutFlow() {
     blocks,
     step,
     open: setStep,
-    close: () => setStep(null),
+    close: () => {
+      setStep(null);
+      // What it has said of a guest's money is over with it.
+      setError('');
+    },
     pinPad: approval.pinPad,
     till,
     /** Something is asked that the open step has to wait for. */

@@ -99,6 +99,16 @@ const COLUMNS = `
     can_view_own_tips can_pay_supplier id
 `;
 
+/** Of an outlet, what tablets may have set up before they were connected. */
+const OUTLET_SETTINGS = `
+  name address phone tax_type tax_rate service_charge_rate price_mode rounding_mode rounding_to payment_cash
+  payment_qris payment_edc payment_transfer payment_credit fitur_barcode cetak_label qris_merchant_name
+  qris_mode qris_nmid qris_merchant_city transfer_bank_name transfer_account_number transfer_account_name
+  receipt_template receipt_business_name receipt_tagline receipt_instagram receipt_website receipt_npwp
+  receipt_title receipt_footer receipt_logo_enabled receipt_show_service receipt_show_tax
+  receipt_show_rounding receipt_show_cashier receipt_show_table receipt_show_order_number
+`;
+
 /** Lists inside a row, and what their entries have. */
 const ENTRIES: Readonly<Record<string, readonly string[]>> = {
   pembayaran: [
@@ -133,6 +143,10 @@ export function isKnownTable(table: string): boolean {
 export function isKnownColumn(table: string, column: string): boolean {
   return KNOWN.get(table)?.has(column) ?? false;
 }
+
+const KNOWN_SETTINGS: ReadonlySet<string> = new Set(OUTLET_SETTINGS.trim().split(/\s+/));
+
+export const isKnownSetting = (column: string) => KNOWN_SETTINGS.has(column);
 
 /** What the entries of this list have that no server knows. */
 export function unknownInEntries(column: string, value: unknown): string[] {

@@ -2,6 +2,7 @@ import { textOf } from '@/lib/parse-object';
 import type { Business, ServerDevice } from '#test/central-server/business';
 import type { Call, Routes } from '#test/central-server/server';
 import { asTablet } from '#test/central-server/tablets';
+import { isKnownSetting } from './known-columns';
 import { outletIdOf } from './outlets';
 import type { Row } from './records';
 
@@ -11,6 +12,10 @@ export const settingRoutes: Routes = {
   /** Each column with the value that it had before the tablet changed it: the dashboard's own change stays. */
   [`PUT ${PATH}/outlet`]: asTablet(({ body }, business, device) => {
     const { kolom, dasar = {} } = body as { kolom: Row; dasar?: Row };
+    const unknown = Object.keys(kolom).filter((column) => !isKnownSetting(column));
+    if (unknown.length > 0 && business.habits.refusesUnknownColumns) {
+      return { status: 400, body: { error: `Kolom outlets tidak dikenal: ${unknown.join()}` } };
+    }
     const { records } = business.sync;
     const outlet = records.find('outlets', outletIdOf(business, device))!.data;
     const isSame = (one: unknown, other: unknown) => textOf(one) === textOf(other);
@@ -18,7 +23,9 @@ export const settingRoutes: Routes = {
       (column) =>
         column in dasar && !isSame(outlet[column], dasar[column]) && !isSame(outlet[column], kolom[column]),
     );
-    const accepted = Object.entries(kolom).filter(([column]) => !bentrok.includes(column));
+    const accepted = Object.entries(kolom).filter(
+      ([column]) => isKnownSetting(column) && !bentrok.includes(column),
+    );
     records.change('outlets', outlet.id, Object.fromEntries(accepted));
     return { body: { data: { bentrok } } };
   }),

@@ -1,20 +1,11 @@
 import { Fragment, type ReactNode } from 'react';
 import { formatRupiah } from '@/lib/money/money';
-import type { PaymentKind } from '@/lib/money/payment-methods';
+import { PAYMENT_KIND_ORDER, paymentMethodLabel, type PaymentKind } from '@/lib/money/payment-methods';
 import { shiftCashLines } from '@/services/cash/shift-recap';
 import type { ShiftSummary } from '@/services/cash/shift-summary.service';
 import { partColour } from './charts/part-colour';
 import { MaskedAmount } from './MaskedAmount';
 import { Panel } from './ui/Panel';
-
-const KINDS = [
-  ['cash', 'Tunai'],
-  ['qris', 'QRIS'],
-  ['edc', 'EDC'],
-  ['transfer', 'Transfer'],
-  ['credit', 'Bon / Piutang'],
-  ['saldo', 'Saldo Member'],
-] as const satisfies readonly (readonly [PaymentKind, string])[];
 
 /** What a shift has sold, by the ways in which it was paid. */
 export function SalesFigures({
@@ -29,26 +20,30 @@ export function SalesFigures({
   children?: ReactNode;
 }) {
   const deposit = summary.deposit_terpakai_nontunai;
-  const rows = KINDS.filter(([kind]) => kind !== 'saldo' || summary.sales_saldo > 0);
+  const rows = PAYMENT_KIND_ORDER.filter((kind) => kind !== 'saldo' || summary.sales_saldo > 0);
   // While the cash is hidden, so is its share.
-  const parts = rows.filter(([kind]) => summary.sales_total > 0 && summary[`sales_${kind}`] > 0);
+  const parts = rows.filter((kind) => summary.sales_total > 0 && summary[`sales_${kind}`] > 0);
   const colourOf = (kind: PaymentKind) => {
-    const at = parts.findIndex(([part]) => part === kind);
+    const at = parts.indexOf(kind);
     return at < 0 ? undefined : partColour(at);
   };
   return (
     <Panel title={title}>
       {parts.length > 0 && (
         <div aria-hidden className="mb-3 flex h-4 gap-0.5 overflow-hidden rounded-tanda">
-          {parts.map(([kind]) => (
+          {parts.map((kind) => (
             <i key={kind} style={{ flexGrow: summary[`sales_${kind}`], background: colourOf(kind) }} />
           ))}
         </div>
       )}
       <dl className="flex flex-col gap-2">
-        {rows.map(([kind, label]) => (
+        {rows.map((kind) => (
           <Fragment key={kind}>
-            <FigureRow label={label} value={summary[`sales_${kind}`]} colour={colourOf(kind)} />
+            <FigureRow
+              label={kind === 'edc' ? 'EDC' : paymentMethodLabel(kind)}
+              value={summary[`sales_${kind}`]}
+              colour={colourOf(kind)}
+            />
             <MethodBreakdownList breakdown={summary.rincian_metode} kind={kind} />
           </Fragment>
         ))}

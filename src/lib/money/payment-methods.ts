@@ -1,4 +1,4 @@
-/** Every way to pay, and what it is called on each occasion. */
+/** Every way to pay, in the order of lists and sums, and what it is called on each occasion. */
 const METHODS = {
   cash: { label: 'Tunai', atCheckout: 'Tunai', inSummary: 'Cash' },
   qris: { label: 'QRIS', atCheckout: 'QRIS', inSummary: 'QRIS' },
@@ -24,7 +24,7 @@ export const SETTLEMENT_TYPES = [
 ] as const satisfies readonly PaymentKind[];
 export type SettlementType = (typeof SETTLEMENT_TYPES)[number];
 
-export const PAYMENT_KIND_ORDER = ['cash', 'qris', 'edc', 'transfer', 'credit', 'saldo'] as const;
+export const PAYMENT_KIND_ORDER = Object.keys(METHODS) as readonly PaymentKind[];
 
 export function isPaymentKind(kind: unknown): kind is PaymentKind {
   return typeof kind === 'string' && Object.hasOwn(METHODS, kind);

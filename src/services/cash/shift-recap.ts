@@ -1,4 +1,5 @@
 import { breakdownDetails } from '@/db/pembayaran-nota';
+import { PAYMENT_KIND_ORDER, paymentKindLabel } from '@/lib/money/payment-methods';
 import { parseInheritedOrders } from '@/lib/order/unpaid-orders';
 import { plainLines, type StyledLine } from '@/printing/styled-line';
 import {
@@ -34,14 +35,8 @@ export interface ShiftRecapNames {
   penyetuju: string | null;
 }
 
-/** Each kind of payment with its name on the recap and in the export. */
-const KINDS = [
-  ['cash', 'Cash', 'Sales Cash'],
-  ['qris', 'QRIS', 'Sales QRIS'],
-  ['edc', 'EDC', 'Sales EDC'],
-  ['transfer', 'Transfer', 'Sales Transfer'],
-  ['credit', 'Bon / Piutang', 'Sales Bon'],
-] as const;
+/** What members have paid from their balance stands apart. */
+const KINDS = PAYMENT_KIND_ORDER.filter((kind) => kind !== 'saldo');
 
 export function shiftCashLines(summary: ShiftSummary): ShiftCashLine[] {
   const line = (
@@ -70,8 +65,8 @@ export function shiftSummaryExportRows(summary: ShiftSummary): { metric: string;
     ['Ditutup', shift.closed_at],
     ['Status', shift.status],
     ['Modal Awal', summary.opening_cash],
-    ...KINDS.flatMap(([kind, , label]): [string, number][] => [
-      [label, summary[`sales_${kind}`]],
+    ...KINDS.flatMap((kind): [string, number][] => [
+      [`Sales ${kind === 'credit' ? 'Bon' : paymentKindLabel(kind)}`, summary[`sales_${kind}`]],
       ...breakdownDetails(summary.rincian_metode, kind).map(({ nama, total }): [string, number] => [
         `  ${nama}`,
         total,
@@ -171,8 +166,8 @@ function aboutShift({ shift }: ShiftSummary, { kasir, penutup, penyetuju }: Shif
 function sales(summary: ShiftSummary): Rows {
   const { sales_saldo: balance, deposit_terpakai_nontunai: deposit } = summary;
   return [
-    ...KINDS.flatMap(([kind, label]): Rows => [
-      [label, formatReceiptMoney(summary[`sales_${kind}`])],
+    ...KINDS.flatMap((kind): Rows => [
+      [paymentKindLabel(kind), formatReceiptMoney(summary[`sales_${kind}`])],
       ...breakdownDetails(summary.rincian_metode, kind).map(({ nama, total }): [string, string] => [
         `  ${nama}`,
         formatReceiptMoney(total),

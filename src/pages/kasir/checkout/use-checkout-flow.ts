@@ -6,7 +6,7 @@ import { useStepBack } from '@/components/use-step-back';
 import { useWithApproval } from '@/components/use-with-approval';
 import { depositApplied } from '@/lib/money/order-totals';
 import { amountDue, amountDueWithTip } from '@/lib/money/order-totals';
-import type { SplitPartKind } from '@/lib/money/split-payment';
+import { isSplitPartKind } from '@/lib/money/split-payment';
 import { asTask } from '@/lib/server-wait';
 import { pathOf } from '@/lib/shell/screens';
 import { useOrderDiscount } from '@/pages/kasir/counter/use-order-discount';
@@ -116,9 +116,7 @@ export function useCheckoutFlow() {
     onEnd: () => setStep(null),
   });
 
-  const splitKinds = methods
-    .map(({ kind }) => kind)
-    .filter((kind): kind is SplitPartKind => kind !== 'credit' && kind !== 'saldo');
+  const splitKinds = methods.map(({ kind }) => kind).filter(isSplitPartKind);
   const blocks = {
     ...splitBlocks({ money, toPay, isLocked, isPartnered, ways: splitKinds.length }),
     balance: method === 'saldo' ? balanceBlock(money, orderId !== null) : '',

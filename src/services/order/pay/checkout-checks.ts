@@ -1,4 +1,9 @@
-import { type PaymentMethod, SPLIT_METHOD, checkoutMethodLabel } from '@/lib/money/payment-methods';
+import {
+  type PaymentKind,
+  type PaymentMethod,
+  SPLIT_METHOD,
+  checkoutMethodLabel,
+} from '@/lib/money/payment-methods';
 import { query } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { messageOf } from '@/lib/message-of';
@@ -187,7 +192,7 @@ function assertTariffValid({ tax_rate, service_charge_rate, rounding_to }: Table
   }
 }
 
-type EnabledMethods = Readonly<Record<string, boolean>>;
+type EnabledMethods = Readonly<Record<PaymentKind, boolean>>;
 
 function enabledMethods(outlet: Tables['outlets']): EnabledMethods {
   return {
@@ -211,7 +216,7 @@ function assertMethodAllowed(
   if (bagian?.length) throw new Error('Rincian bayar campuran hanya untuk cara bayar campuran.');
   if (tipAmount > 0 && method === 'saldo') throw new Error('Tip tidak bisa dibayar dengan saldo member.');
   if (tipAmount > 0 && method === 'credit') throw new Error(PESAN_TIP_BON);
-  if (['qris', 'edc', 'transfer'].includes(method) && !proofImage && !isToCome) {
+  if (!['cash', 'credit', 'saldo'].includes(method) && !proofImage && !isToCome) {
     throw new Error('Bukti pembayaran non-tunai wajib dilampirkan.');
   }
   assertProviderValid(facts, paymentMethodId, method);

@@ -165,13 +165,19 @@ test('while a sale waits for the central server nothing changes it, and the cash
   const later = (await page.getByText('Menyimpan…', { exact: true }).boundingBox())!;
   await page.mouse.click(later.x + 10, later.y + 10);
   await asked[0]!.fulfill({ status: 409, json: { error: 'Susu habis di pusat.' } });
-  await page.getByText('Belum dibayar. Susu habis di pusat.').waitFor();
+  const unpaid = page.getByText('Belum dibayar. Susu habis di pusat.');
+  await unpaid.waitFor();
   expect(await page.locator('[data-baris]').innerText()).toContain('1×');
   const stored = await page.evaluate(() => appDatabase.query('SELECT id FROM orders'));
   expect(stored).toEqual([]);
 
   await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
-  await page.getByRole('button', { name: /Uang pas/ }).click();
+  const exact = page.getByRole('button', { name: /Uang pas/ });
+  await exact.waitFor();
+  // Whoever taps on at once reads it all the same.
+  expect(await unpaid.count()).toBe(1);
+  await exact.click();
+  await unpaid.waitFor({ state: 'detached' });
   await expect.poll(() => asked.length).toBe(2);
   await page.getByRole('button', { name: 'Kasir', exact: true }).click();
   await asked[1]!.fulfill({ json: { data: {} } });

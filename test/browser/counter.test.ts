@@ -112,8 +112,14 @@ test('a cashier gives a large discount only with a superior, and the bill is sma
   await payLater(page, { name: 'Ratna' });
   await pinPad.waitFor();
   await page.goBack();
-  await page.getByText('Pesanan belum disimpan. Diskon item memerlukan persetujuan manager.').waitFor();
+  const unkept = page.getByText('Pesanan belum disimpan. Diskon item memerlukan persetujuan manager.');
+  await unkept.waitFor();
   await page.getByRole('button', { name: 'Kasir', exact: true }).click();
+  // The next try has an end of its own.
+  await page.getByRole('button', { name: 'Bayar Nanti' }).click();
+  await pinPad.waitFor();
+  await unkept.waitFor({ state: 'detached' });
+  await pinPad.getByRole('button', { name: 'Tutup' }).click();
   await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
   await page.getByRole('button', { name: /Uang pas/ }).click();
   await pinPad.getByText('Diskon item memerlukan persetujuan manager.').waitFor();

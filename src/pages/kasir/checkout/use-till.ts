@@ -1,15 +1,13 @@
 import { useRef, useState } from 'react';
-import { showToast } from '@/components/ui/Toast';
 import { useIsOpen } from '@/components/use-is-open';
 import { usePendingQuestion } from '@/components/use-pending-question';
+import { forgetNotStored, tellNotStored } from '@/pages/kasir/tell-not-stored';
 import type { ItemCancellation } from '@/services/order/bill/item-cancellation';
 import type { CancelledLine } from '@/services/order/ground/refusals';
 import { UNTOLD_MS } from '@/stores/cart-storing';
 import { useCartStore } from '@/stores/cart.store';
 import type { useCentralCheck } from './use-central-check';
 import type { GuestMoneyQuestion, Till } from './way-to-money';
-
-const UNPAID_MS = 8000;
 
 /** The cashier at this screen, who is asked on the way to the money. */
 export function useTill({
@@ -28,8 +26,7 @@ export function useTill({
   const [isChecking, setChecking] = useState(false);
   const tell = (message: string) => {
     if (isThere()) onTold(message);
-    // The cashier has gone on, and would take the sale for paid.
-    else showToast(`Belum dibayar. ${message}`, { failed: true, ms: UNPAID_MS });
+    else tellNotStored(`Belum dibayar. ${message}`);
   };
   return {
     ...answers,
@@ -51,6 +48,7 @@ export function useTill({
     /** A saved bill waits for its news: nothing of it may change meanwhile. */
     whileCharging: async <Result>(task: () => Promise<Result>): Promise<Result> => {
       isCharging.current = true;
+      forgetNotStored();
       const slow = setTimeout(() => setChecking(true), UNTOLD_MS);
       if (useCartStore.getState().savedBill) setChecking(true);
       try {

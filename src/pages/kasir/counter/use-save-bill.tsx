@@ -30,6 +30,7 @@ import { useAuthStore } from '@/stores/auth.store';
 import { whileStoringCart } from '@/stores/cart-storing';
 import { useCartStore, type Cart } from '@/stores/cart.store';
 import { GuestBillQrPanel } from '@/pages/kasir/open-bill/GuestBillQrPanel';
+import { forgetNotStored, tellNotStored } from '@/pages/kasir/tell-not-stored';
 import { guestQrAfterSave } from '@/services/bills/guest-bill';
 import { useOffers } from '@/stores/offers.store';
 import { CancelSavedItemsDialog } from './CancelSavedItemsDialog';
@@ -44,7 +45,6 @@ type Question =
   | { about: 'qr'; orderId: string; buyer: Pick<PelangganPusat, 'hp' | 'kode'> | null };
 
 const BANNER_MS = 4500;
-const UNKEPT_MS = 8000;
 /** The counter serves nobody while it waits for the server to hand a bill over. */
 const PATIENCE_MS = 10_000;
 const loadSaving = () => import('@/services/bills/save-bill');
@@ -77,6 +77,7 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
       // Whoever signs in while the server is asked about the buyer brings another shift.
       const shiftId = useActiveShiftStore.getState().activeShift?.id ?? null;
       if (cart.items.length === 0 || !outlet || !user) return;
+      forgetNotStored();
       const { typed: searched } = useMenuSearch.getState();
       const known = cachedBuyerLookup(queries, buyer?.hp ?? cart.customerPhone);
       try {
@@ -96,9 +97,7 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
         await tell(cart, bill);
       } catch (error) {
         const orderId = cart.currentOrderId;
-        // The cashier has gone on, and would take the order for kept.
-        if (!isOpen())
-          showToast(`Pesanan belum disimpan. ${messageOf(error)}`, { failed: true, ms: UNKEPT_MS });
+        if (!isOpen()) tellNotStored(`Pesanan belum disimpan. ${messageOf(error)}`);
         else if (error instanceof PerluNamaPembeli) setQuestion({ about: 'nama', cancellation });
         else if (error instanceof PerluPembatalanBarang && orderId) {
           setQuestion({ about: 'barang', lines: error.barang, orderId });

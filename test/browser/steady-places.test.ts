@@ -139,12 +139,20 @@ test('an open bill that grows or is paid moves no other while somebody may be ab
     );
   await order('1', 20, 'Andi');
   await order('2', 10, 'Budi');
+  const changeBudis = (tagihan_tamu_id: string | null) =>
+    page.evaluate(
+      (id) => appDatabase.run("UPDATE orders SET tagihan_tamu_id = ? WHERE id = '2'", [id]),
+      tagihan_tamu_id,
+    );
+  await changeBudis(null);
   await page.evaluate(() => (location.hash = '/kasir/open-bill'));
   const bills = page.getByRole('article');
   const names = () => bills.evaluateAll((cards) => cards.map((card) => card.getAttribute('aria-label')));
   await expect.poll(names).toEqual(['Budi', 'Andi']);
   // While the screen opens, nobody has seen the order yet. Its own timers end in time before this one.
   await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 500)));
+  // The server names a new bill a moment later.
+  await changeBudis('Budi');
   await order('3', 0, 'Andi');
   await bills.filter({ hasText: '2 pesanan' }).waitFor();
   expect(await names()).toEqual(['Budi', 'Andi']);

@@ -39,6 +39,9 @@ import { printOpenBill, useOpenBill } from './use-open-bill';
 
 type Opened = BillDialog | { view: 'qr'; card: OpenBillCard };
 
+/** The same bill, also once the server has given it a code for its guests, or a game's rent has taken in their dishes. */
+const keyOf = ({ arenaSesiId, orderIds }: OpenBillCard) => arenaSesiId ?? orderIds[0]!;
+
 /** Every bill that waits for its money, whoever opened it. */
 export function OpenBillPage() {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
@@ -80,18 +83,14 @@ export function OpenBillPage() {
   const foundUnmade = unmade.filter((card) =>
     key ? matchesBillSearch(card, key) : soughtId !== null && card.orderIds.includes(soughtId),
   );
-  const {
-    shown: cards,
-    isGone,
-    ignoreBlindTap,
-  } = useSteadyOrder(listed, ({ kunci }) => kunci, `${kind} ${key}`);
+  const { shown: cards, isGone, ignoreBlindTap } = useSteadyOrder(listed, keyOf, `${kind} ${key}`);
   const { visible, end } = useGrowingList(cards, `${kind} ${key}`);
   const close = () => setOpened(null);
   const act = useCallback(
     (card: OpenBillCard, action: BillAction) => {
       switch (action) {
         case 'lihat':
-          return setOpenKey((before) => (before === card.kunci ? null : card.kunci));
+          return setOpenKey((before) => (before === keyOf(card) ? null : keyOf(card)));
         case 'cetak':
           return run(card, () => printOpenBill(card));
         case 'pindah':
@@ -167,12 +166,12 @@ export function OpenBillPage() {
           >
             {visible.map((card) => (
               <BillCard
-                key={card.kunci}
+                key={keyOf(card)}
                 card={card}
                 isGone={isGone(card)}
                 playsAt={hasArena ? gameOfGuest(card, games) : null}
                 age={formatRelativeAge(card.terakhir, now)}
-                isOpen={openKey === card.kunci}
+                isOpen={openKey === keyOf(card)}
                 isBusy={busyKey === card.kunci}
                 mayCancel={mayCancel}
                 maySettle={maySettle}

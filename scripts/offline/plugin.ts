@@ -12,12 +12,12 @@ export function keepsAppOffline(unneeded: string): Plugin {
       order: 'post',
       async handler(_options, bundle) {
         const files = Object.values(bundle).filter(({ fileName }) => fileName !== unneeded);
-        const hash = createHash('sha256');
+        const source = await readFile(new URL('./service-worker.js', import.meta.url), 'utf8');
+        const hash = createHash('sha256').update(source);
         for (const file of files) {
           hash.update(file.fileName).update(file.type === 'chunk' ? file.code : file.source);
         }
         const version = `sorvena-${hash.digest('hex').slice(0, 16)}`;
-        const source = await readFile(new URL('./service-worker.js', import.meta.url), 'utf8');
         const facts = `const FILES = ${JSON.stringify(files.map(({ fileName }) => fileName))};\nconst VERSION = '${version}';\n`;
         this.emitFile({ type: 'asset', fileName: 'service-worker.js', source: facts + source });
       },

@@ -8,18 +8,30 @@ self.addEventListener('install', (event) => {
   event.waitUntil(keepAll());
 });
 
+// What has come stays for the next try: on a poor line, one of so many files is easily lost.
 async function keepAll() {
-  const answers = await Promise.all(FILES.map(fetchFile));
   const cache = await caches.open(VERSION);
-  await Promise.all(answers.map((answer, index) => cache.put(FILES[index], answer)));
+  const tries = await Promise.allSettled(FILES.map((file) => keep(file, cache)));
+  const failures = tries.filter(({ status }) => status === 'rejected').map(({ reason }) => reason);
+  if (failures.length === 0) return;
+  // On a tablet that is nearly full, half a version would take the room that the next sales need.
+  if (failures.some(({ name }) => name === 'QuotaExceededError')) await caches.delete(VERSION);
+  throw failures[0];
+}
+
+// All names but those of the pages change with the content, so an older version may have the same file.
+async function keep(file, cache) {
+  const isLasting = !isPageName(file);
+  if (isLasting && (await cache.match(file))) return;
+  const older = isLasting && (await caches.match(file));
+  await cache.put(file, older && isAnswerFor(file, older) ? older : await fetchFile(file));
 }
 
 // While a release is still being uploaded, some hosts answer with the start page for what isn't there yet, and the
 // browser may remember that answer.
 async function fetchFile(file) {
-  // All names but those of the pages change with the content. An old page that the browser still had by itself would
-  // be kept for good, and ask for files that are gone.
-  const first = await fetch(file, { cache: file.endsWith('.html') ? 'no-cache' : 'default' });
+  // An old page that the browser still had by itself would be kept for good, and ask for files that are gone.
+  const first = await fetch(file, { cache: isPageName(file) ? 'no-cache' : 'default' });
   if (isAnswerFor(file, first)) return first;
   const second = await fetch(file, { cache: 'reload' });
   if (isAnswerFor(file, second)) return second;
@@ -27,7 +39,11 @@ async function fetchFile(file) {
 }
 
 function isAnswerFor(file, answer) {
-  return answer.ok && isPage(answer) === file.endsWith('.html');
+  return answer.ok && isPage(answer) === isPageName(file);
+}
+
+function isPageName(file) {
+  return file.endsWith('.html');
 }
 
 function isPage(answer) {
@@ -43,8 +59,12 @@ self.addEventListener('activate', (event) => {
   event.waitUntil(
     caches
       .keys()
-      .then((versions) => versions.filter((version) => version !== VERSION))
-      .then((old) => Promise.all(old.map((version) => caches.delete(version))))
+      .then((versions) => {
+        // What the next version has already stored must stay. It removes the rest once its turn comes.
+        if (self.registration.installing || self.registration.waiting) return;
+        const old = versions.filter((version) => version !== VERSION);
+        return Promise.all(old.map((version) => caches.delete(version)));
+      })
       // Screens that the first window hasn't opened yet come from here too.
       .then(() => self.clients.claim()),
   );

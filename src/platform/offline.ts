@@ -1,27 +1,61 @@
+import { onOnline } from './lifecycle';
+
+const SCRIPT = `${import.meta.env.BASE_URL}service-worker.js`;
+/** Until files that a poor line has lost are asked for again. Each further pause is twice as long. */
+const FIRST_PAUSE_MS = 5_000;
+const LONGEST_PAUSE_MS = 5 * 60_000;
+
+let isTouched = false;
+/** Only while something is missing. */
+let nextTry: ReturnType<typeof setTimeout> | undefined;
+
 /**
  * Lets the browser keep all of the app's files, so that the next start and screens not opened yet need
  * no network. A native shell brings the files along.
  */
 export async function keepAppOffline(): Promise<void> {
   if (!import.meta.env.PROD || !('serviceWorker' in navigator)) return;
+  for (const touch of ['pointerdown', 'keydown']) {
+    addEventListener(touch, () => (isTouched = true), { capture: true, once: true });
+  }
+  onOnline(() => nextTry !== undefined && void keep(FIRST_PAUSE_MS));
+  await keep(FIRST_PAUSE_MS, true);
+}
+
+/** What has come stays. After the pause, or as soon as there is a network again, the rest is asked for. */
+async function keep(pause: number, isStart = false): Promise<void> {
+  const keepLater = () => {
+    clearTimeout(nextTry);
+    nextTry = setTimeout(() => void keep(Math.min(pause * 2, LONGEST_PAUSE_MS)), pause);
+  };
+  clearTimeout(nextTry);
+  nextTry = undefined;
   try {
-    const kept = await navigator.serviceWorker.register(`${import.meta.env.BASE_URL}service-worker.js`);
+    const kept = await navigator.serviceWorker.register(SCRIPT);
     // A version that arrived while the app was in use takes over now, before anybody works.
-    if (kept.waiting) return takeOver(kept.waiting);
-    let isTouched = false;
-    for (const touch of ['pointerdown', 'keydown']) {
-      addEventListener(touch, () => (isTouched = true), { capture: true, once: true });
-    }
-    kept.addEventListener('updatefound', () => {
+    if (isStart && kept.waiting) return takeOver(kept.waiting);
+    const follow = () => {
       const newcomer = kept.installing;
-      newcomer?.addEventListener('statechange', () => {
-        // One that arrives right after the start needn't wait for the next while nobody has touched the app.
-        const isUpdate = newcomer.state === 'installed' && navigator.serviceWorker.controller;
-        if (isUpdate && !isTouched) takeOver(newcomer);
-      });
-    });
+      if (!newcomer) return;
+      newcomer.onstatechange = async () => {
+        newcomer.onstatechange = null;
+        if (newcomer.state !== 'redundant') {
+          // One that arrives right after the start needn't wait for the next while nobody has touched the app.
+          if (navigator.serviceWorker.controller && !isTouched) takeOver(newcomer);
+          return;
+        }
+        // Only one that found no room leaves nothing behind. Each further try would take the room that sales need.
+        const versions = await caches.keys();
+        if (versions.length > (kept.active ? 1 : 0)) keepLater();
+      };
+    };
+    kept.onupdatefound = follow;
+    follow();
+    // The browser looks for a new version by itself, too, but only once, and what it loses may be lost before this.
+    if (kept.active) await kept.update();
   } catch (error) {
-    console.warn('Aplikasi belum tersimpan untuk dipakai tanpa internet.', error);
+    console.warn('Versi terbaru belum tersimpan untuk dipakai tanpa internet.', error);
+    keepLater();
   }
 }
 

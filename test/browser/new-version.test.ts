@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { cp, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { cp, mkdtemp, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -50,14 +50,20 @@ test('a new version starts with its own page, also where the browser still has t
   expect(await page.innerText('body')).toBe('versi 2');
 });
 
-test('a new version is there at the first start after it was built', async () => {
+test('a file that was lost is asked for again, and a new version is there at the first start after it was built', async () => {
   const files = await mkdtemp(join(tmpdir(), 'sorvena-versi-'));
   onTestFinished(() => rm(files, { recursive: true }));
   await cp(inject('appFiles'), files, { recursive: true });
+  const lost = (await readdir(join(files, 'assets'))).find((name) => name.startsWith('CheckoutPage-'))!;
+  await rename(join(files, 'assets', lost), join(files, lost));
   const server = await serveFiles(files);
   onTestFinished(() => server.close());
   const app = await openApp(server.url, { keepsApp: true });
   onTestFinished(() => app.close());
+  const hasLostOne = async () =>
+    (await caches.keys()).length > 0 && !(await navigator.serviceWorker.getRegistration());
+  await expect.poll(() => app.page.evaluate(hasLostOne)).toBe(true);
+  await rename(join(files, lost), join(files, 'assets', lost));
   await app.page.evaluate(() => navigator.serviceWorker.ready);
 
   const change = async (name: string, old: string | RegExp, next: string) =>

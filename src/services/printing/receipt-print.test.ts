@@ -55,20 +55,28 @@ test('a copy is logged when it came out, a first receipt never', async () => {
 test('guests who share a bill get a receipt each, without anything between', async () => {
   const sale = cashSale(counter, await cartOf(2));
   const half = sale.totals.total / 2;
-  const part = (urutan: number): PaymentPart => ({
+  const part = (urutan: number, kembalian: number): PaymentPart => ({
     id: `${urutan}`,
     urutan,
     metode: 'cash',
     jumlah: half,
-    diterima: half,
-    kembalian: 0,
+    diterima: half + kembalian,
+    kembalian,
     bagian_ke: urutan,
     bagian_dari: 2,
     payment_method_id: null,
     bukti: null,
   });
-  const payment = { method: 'split', cashTendered: 2 * half, changeAmount: 0, proofImage: null } as const;
-  const { orderId } = await saveOrder({ ...sale, payment: { ...payment, bagian: [part(1), part(2)] } });
+  const payment = {
+    method: 'split',
+    cashTendered: 2 * half + 7000,
+    changeAmount: 7000,
+    proofImage: null,
+  } as const;
+  const bagian = [part(1, 5000), part(2, 2000)];
+  const { orderId } = await saveOrder({ ...sale, payment: { ...payment, bagian } });
+  // The first has had theirs before the second has paid.
+  expect(await loadReceiptShareInfo(orderId)).toMatchObject({ kembalian: 7000, kembalianTerakhir: 2000 });
   const between = cetakStrukNota((await saveOrder(cashSale(counter, await cartOf(1)))).orderId);
   await Promise.all([between, cetakStrukNota(orderId)]);
   const shares = printer.takeTexts().map((text) => /Bagian \d dari 2/.exec(text)?.[0]);

@@ -30,6 +30,8 @@ export interface ReceiptShareInfo {
   diterima: number | null;
   /** What goes back to the guest; null where no cash was taken. */
   kembalian: number | null;
+  /** What of it is to be handed over once all is paid: friends who share a bill have had theirs before. */
+  kembalianTerakhir: number | null;
   strukKode: string | null;
   /** The digital receipt, where guests can have one. */
   url: string | null;
@@ -40,10 +42,19 @@ export type ReceiptChannel = 'whatsapp' | 'bagikan';
 
 export async function loadReceiptShareInfo(orderId: string): Promise<ReceiptShareInfo | null> {
   const [order, settings] = await Promise.all([
-    getFirst<Tables['orders'] & { usaha: string | null; hp_member: string | null; hp_bon: string | null }>(
+    getFirst<
+      Tables['orders'] & {
+        usaha: string | null;
+        hp_member: string | null;
+        hp_bon: string | null;
+        kembalian_terakhir: number | null;
+      }
+    >(
       `SELECT orders.*, COALESCE(NULLIF(TRIM(outlets.receipt_business_name), ''), outlets.name) AS usaha,
          loyalty_members.phone AS hp_member,
-         (SELECT customer_phone FROM receivables WHERE order_id = orders.id LIMIT 1) AS hp_bon
+         (SELECT customer_phone FROM receivables WHERE order_id = orders.id LIMIT 1) AS hp_bon,
+         (SELECT CASE metode WHEN 'cash' THEN kembalian END FROM order_payments WHERE order_id = orders.id
+           ORDER BY urutan DESC LIMIT 1) AS kembalian_terakhir
        FROM orders LEFT JOIN outlets ON outlets.id = orders.outlet_id
        LEFT JOIN loyalty_members ON loyalty_members.id = orders.loyalty_member_id WHERE orders.id = ?`,
       [orderId],
@@ -52,6 +63,7 @@ export async function loadReceiptShareInfo(orderId: string): Promise<ReceiptShar
   ]);
   if (!order) return null;
   const [total, tip] = [order.total, positiveOrZero(order.tip_amount)];
+  const kembalian = changeOf(order);
   const phones = [order.customer_phone, order.hp_member, order.hp_bon];
   return {
     orderId,
@@ -65,7 +77,8 @@ export async function loadReceiptShareInfo(orderId: string): Promise<ReceiptShar
     dp: depositApplied(order),
     metodeBayar: order.payment_method,
     diterima: order.payment_method === 'cash' ? order.cash_tendered : null,
-    kembalian: changeOf(order),
+    kembalian,
+    kembalianTerakhir: order.payment_method === SPLIT_METHOD ? order.kembalian_terakhir : kembalian,
     strukKode: order.struk_kode,
     url: settings.linkDigital ? digitalReceiptUrl(settings.serverUrl ?? '', order.struk_kode) : null,
     nomorPelanggan: phones.map(normalisePhoneForWhatsApp).find(Boolean) ?? null,

@@ -23,7 +23,7 @@ import { ReceiptActions } from './ReceiptActions';
 /** What the cashier must know at once. The number of the receipt comes with the stored order. */
 export type PaidAmounts = Pick<
   ReceiptShareInfo,
-  'metodeBayar' | 'tip' | 'totalDibayar' | 'dp' | 'diterima' | 'kembalian'
+  'metodeBayar' | 'tip' | 'totalDibayar' | 'dp' | 'diterima' | 'kembalianTerakhir'
 > &
   Partial<Pick<ReceiptShareInfo, 'nomorNota'>>;
 
@@ -118,7 +118,7 @@ export function PaidPanel({
 }
 
 function AmountsOf({ paid }: { paid: PaidAmounts }) {
-  const { nomorNota, metodeBayar, tip, totalDibayar, dp, diterima, kembalian } = paid;
+  const { nomorNota, metodeBayar, tip, totalDibayar, dp, diterima, kembalianTerakhir: kembalian } = paid;
   return (
     <>
       <p className="text-label text-tinta-2">

@@ -294,6 +294,6 @@ function shownAmounts(
     totalDibayar: money.total + money.tip_amount,
     dp: depositApplied(money),
     diterima,
-    kembalian: diterima && diterima - toPay,
+    kembalianTerakhir: diterima && diterima - toPay,
   };
 }

@@ -1,4 +1,5 @@
-import { ENGINE_MISSING, lockOf, type SqliteConnection, type SqliteHost } from './sqlite';
+import { onResume } from './lifecycle';
+import { ENGINE_MISSING, lockOf, OPEN_ELSEWHERE, type SqliteConnection, type SqliteHost } from './sqlite';
 import type { EngineOperation } from './sqlite.worker';
 import { bytesOf, packStatements } from './statement-set';
 import { callsTo } from './worker-calls';
@@ -7,6 +8,10 @@ const ENGINE_ENDED =
   'Tablet sempat berhenti menyimpan. Periksa dulu apakah yang terakhir sudah masuk sebelum mencoba lagi.';
 
 const LOOK_EVERY_MS = 3000;
+const WAIT_FOR_OTHER_MS = 2000;
+
+/** From then on somebody works in this window, also while its engine has to be started once more. */
+let hasStarted = false;
 
 /** The database in a worker of its own, on the browser's private file system. */
 export const browserSqliteHost: SqliteHost = {
@@ -18,8 +23,11 @@ export const browserSqliteHost: SqliteHost = {
       await call('open', name);
     } catch (error) {
       worker.terminate();
+      const isElsewhere = error instanceof Error && error.message === OPEN_ELSEWHERE;
+      if (isElsewhere && !hasStarted) startOnceFree(name);
       throw error;
     }
+    hasStarted = true;
     worker.onerror = () => worker.terminate();
     const watch = new AbortController();
     // Nothing else tells that a worker has ended, and its callers would wait for ever.
@@ -66,6 +74,18 @@ export const browserSqliteHost: SqliteHost = {
     addEventListener('storage', look);
   },
 };
+
+/** An installed app has no button that loads it anew: whoever has closed the other window and comes back goes on. */
+function startOnceFree(name: string): void {
+  const look = () => {
+    // The other one may still be closing.
+    const signal = AbortSignal.timeout(WAIT_FOR_OTHER_MS);
+    navigator.locks.request(lockOf(name), { signal }, () => location.reload()).catch(() => undefined);
+  };
+  onResume(look);
+  // Windows that stand side by side are both in front.
+  addEventListener('focus', look);
+}
 
 /** Whatever else goes wrong says nothing of the files. */
 async function hasFolder(name: string): Promise<boolean> {

@@ -48,6 +48,8 @@ export interface SqliteHost {
 
 export const ENGINE_MISSING =
   'Mesin database Sorvena tidak termuat. Periksa koneksi internet, lalu muat ulang halaman ini.';
+export const OPEN_ELSEWHERE =
+  'Sorvena sudah terbuka di tab atau jendela lain: tutup yang itu, lalu kembali ke sini.';
 
 /** The browser lets one worker hold it, for as long as that worker lives. */
 export function lockOf(database: string): string {

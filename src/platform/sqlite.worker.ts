@@ -1,5 +1,5 @@
 /// <reference lib="webworker" />
-import { lockOf } from './sqlite';
+import { lockOf, OPEN_ELSEWHERE } from './sqlite';
 import { SqliteEngine } from './sqlite-engine';
 import { loadSqlite } from './sqlite-module';
 import { unpackStatements, type StatementSet } from './statement-set';
@@ -7,8 +7,6 @@ import type { WorkerAnswer, WorkerCall } from './worker-calls';
 
 export type EngineOperation = 'open' | keyof SqliteEngine;
 
-const OPEN_ELSEWHERE =
-  'Sorvena sudah terbuka di tab atau jendela lain: tutup yang itu, lalu muat ulang halaman ini.';
 const NO_FILE_SYSTEM =
   'Browser ini tidak bisa menyimpan data Sorvena dengan aman. Pakai Chrome atau Edge versi terbaru, bukan jendela privat.';
 const HTTPS_MISSING =

@@ -9,16 +9,53 @@ test('a write that has returned outlives the death of the browser', async () => 
   expect(confirmed).toBeGreaterThan(0);
 });
 
-test('a second tab says that the app is open elsewhere, and the first works on', async () => {
+test('a second tab says that the app is open elsewhere, and opens it once the first has gone', async () => {
   const { page, close } = await openApp(inject('appUrl'));
   try {
     await page.getByText('Isi otomatis').waitFor();
     const second = await page.context().newPage();
     await second.goto(inject('appUrl'));
-    await second.getByText('Sorvena sudah terbuka di tab atau jendela lain').waitFor();
+    const isElsewhere = second.getByText('Sorvena sudah terbuka di tab atau jendela lain');
+    await isElsewhere.waitFor();
+    const comeBack = () => second.evaluate(() => void dispatchEvent(new Event('focus')));
+    await comeBack();
 
     await page.getByText('Isi otomatis').click();
     await page.getByRole('button', { name: 'Masuk', exact: true }).click();
+    await page.getByLabel(/^Sandi baru/).waitFor();
+    expect(await isElsewhere.isVisible()).toBe(true);
+    await page.close();
+    await comeBack();
+    await isElsewhere.waitFor({ state: 'detached' });
+    await second.getByRole('button').first().waitFor();
+  } finally {
+    await close();
+  }
+});
+
+test('a window in which somebody works isn’t loaded anew, though another one has had the database meanwhile', async () => {
+  const { page, close } = await openApp(inject('appUrl'));
+  try {
+    await page.getByText('Isi otomatis').click();
+    const second = await page.context().newPage();
+    await second.goto(inject('appUrl'));
+    await second.getByText('Sorvena sudah terbuka di tab atau jendela lain').waitFor();
+    const engine = page.workers().find((worker) => worker.url().includes('sqlite'))!;
+    await Promise.all([
+      engine.waitForEvent('close'),
+      engine.evaluate(() => setTimeout(() => globalThis.close())),
+    ]);
+    await second.evaluate(() => void dispatchEvent(new Event('focus')));
+    await second.getByText('Isi otomatis').waitFor();
+    const enter = page.getByRole('button', { name: 'Masuk', exact: true });
+    await enter.click();
+    await page.getByText('Gagal login').waitFor();
+    await second.close();
+    await page.evaluate(async () => {
+      dispatchEvent(new Event('focus'));
+      await navigator.locks.request('database:sorvena', () => undefined);
+    });
+    await enter.click();
     await page.getByLabel(/^Sandi baru/).waitFor();
   } finally {
     await close();

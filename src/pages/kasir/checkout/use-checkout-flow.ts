@@ -12,6 +12,7 @@ import { pathOf } from '@/lib/shell/screens';
 import { useOrderDiscount } from '@/pages/kasir/counter/use-order-discount';
 import type { Agreed, PaidOrder, PaymentInput, ShownBill } from '@/services/payment/process-payment';
 import type { GuestMoney } from '@/services/payment/guest-money';
+import { leaveCart } from '@/stores/cart-leave';
 import { UNTOLD_MS, useCartStoring, whileStoringCart } from '@/stores/cart-storing';
 import { useCartStore } from '@/stores/cart.store';
 import { settleBillInCart } from '@/stores/guest-payments';
@@ -150,8 +151,12 @@ export function useCheckoutFlow() {
     const isBusy = useCartStoring.getState().isStoring || till.isCharging();
     if (!bill || isBusy || hasRefusedEntry()) return false;
     central.endAside();
+    const { saleId } = useCartStore.getState();
     const onPaid = ({ orderId: paidId, warning: text }: PaidOrder) => {
-      useCartStore.getState().clearCart();
+      // Whoever has left while the bill was checked may have opened another one, or the same once more.
+      const { clearCart, saleId: nowOpen } = useCartStore.getState();
+      if (nowOpen === saleId) clearCart();
+      else leaveCart();
       // Its receipt is no copy from the first moment on.
       useReceiptPrintStore.getState().notePaid(paidId);
       const warning = text ? `&peringatan=${encodeURIComponent(text)}` : '';

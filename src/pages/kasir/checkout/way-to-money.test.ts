@@ -17,6 +17,7 @@ import { readCartTotals } from '@/pages/kasir/use-cart-totals';
 import { resumeOrderToCart } from '@/services/order/bill/resume-order';
 import { processPayment, type PaymentInput } from '@/services/payment/process-payment';
 import { useAppStore } from '@/stores/app.store';
+import { useCartStoring } from '@/stores/cart-storing';
 import { useCartStore } from '@/stores/cart.store';
 import { useBayarTamuStore } from '@/stores/guest-payments.store';
 import { loadOffers } from '@/stores/offers.store';
@@ -496,6 +497,35 @@ test.each<[string, () => Promise<unknown>, number]>([
     expect(await way.pay(shown, input, leaving, store)).toBe(false);
   }
   expect(told).toEqual(['Layar bayar ditutup saat bill masih diperiksa.']);
+});
+
+test('what friends have paid is stored, though their cashier leaves while the bill is still checked', async () => {
+  await openBill();
+  const shown = bill();
+  const way = createWayToMoney();
+  const { agreed } = (await way.charge({ ...ways, by: 'bagi-rata', bill: shown }, till)) as Charged;
+  const half = shown.toPay / 2;
+  const share = {
+    metode: 'cash',
+    payment_method_id: null,
+    jumlah: half,
+    diterima: half,
+    kembalian: 0,
+  } as const;
+  const parts = [1, 2].map((urutan) => ({
+    ...share,
+    id: newId(),
+    urutan,
+    bagian_ke: urutan,
+    bagian_dari: 2,
+    bukti: null,
+    foto: null,
+  }));
+  const paying = way.pay(shown, { method: 'split', parts, agreed }, till, store);
+  // Nobody begins the next sale meanwhile.
+  expect(useCartStoring.getState().isStoring).toBe(true);
+  cart().clearCart();
+  expect([await paying, ...told]).toEqual([true]);
 });
 
 test('money that a guest has sent a moment ago is known before cash is taken', async () => {

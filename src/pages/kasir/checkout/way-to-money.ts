@@ -13,7 +13,8 @@ import {
   type PaymentInput,
   type ShownBill,
 } from '@/services/payment/process-payment';
-import { useCartStore } from '@/stores/cart.store';
+import { whileStoringCart } from '@/stores/cart-storing';
+import { useCartStore, type Cart } from '@/stores/cart.store';
 import { hearGuestPayments } from '@/stores/guest-payments';
 import { useBayarTamuStore } from '@/stores/guest-payments.store';
 import { hasUnsavedChanges } from '@/stores/unsaved-changes';
@@ -140,7 +141,11 @@ export function createWayToMoney() {
   /** Guests have paid parts of it: only a bill that is over stops that. */
   const isStillDue = async (till: Till): Promise<boolean> => {
     const { savedBill } = useCartStore.getState();
-    const doubt = savedBill && (await watch.hear(savedBill.orderId));
+    if (!savedBill) return true;
+    const heard = watch.hear(savedBill.orderId);
+    // Whoever goes on meanwhile begins the next sale once this one is paid: its first dish would close what tells the change.
+    await whileStoringCart(() => heard);
+    const doubt = await heard;
     if (doubt?.is !== 'news' || doubt.news.jenis !== 'final') return true;
     const answer = await till.answerDoubt(doubt);
     if (!answer || answer === 'again' || doubt.isOver) return false;
@@ -149,9 +154,14 @@ export function createWayToMoney() {
   };
 
   /** 3. Rights, PINs, why dishes were taken off, and the stock. */
-  const agree = async (bill: BillOnScreen, input: PaymentInput, till: Till): Promise<Agreed | null> => {
+  const agree = async (
+    bill: BillOnScreen,
+    input: PaymentInput,
+    till: Till,
+    paid?: Cart,
+  ): Promise<Agreed | null> => {
     const allowed = input.method === 'credit' ? await till.allowDebt() : {};
-    const ask = (given: PaymentInput) => askBeforeCharging(withCart(bill), given);
+    const ask = (given: PaymentInput) => askBeforeCharging(withCart(bill, paid), given);
     return allowed && answering(till, { ...input, ...allowed }, ask);
   };
 
@@ -193,12 +203,13 @@ export function createWayToMoney() {
       till: Till,
       store: (shown: ShownBill, input: PaymentInput) => Promise<boolean>,
     ): Promise<boolean> => {
+      const paid = useCartStore.getState();
       const storeNow = (given: PaymentInput) =>
-        store(withCart(bill), given.parts ? { ...given, ...paidInParts(given.parts) } : given);
+        store(withCart(bill, paid), given.parts ? { ...given, ...paidInParts(given.parts) } : given);
       const payNow = async () => {
         if (input.method === 'cash') return (await answering(till, input, storeNow)) ?? false;
         if ((input.parts || !agreed) && !(await isStillDue(till))) return false;
-        const said = agreed ?? (await agree(bill, input, till));
+        const said = agreed ?? (await agree(bill, input, till, paid));
         return said !== null && (await storeNow({ ...input, ...said }));
       };
       try {
@@ -221,7 +232,11 @@ function tellWhoHasLeft(till: Till): void {
   if (!till.isThere()) till.tell('Layar bayar ditutup saat bill masih diperiksa.');
 }
 
-const withCart = (bill: BillOnScreen): ShownBill => ({ ...bill, cart: useCartStore.getState() });
+/** Whoever leaves empties the cart: what their guests have paid for is still `paid`. */
+function withCart(bill: BillOnScreen, paid = useCartStore.getState()): ShownBill {
+  const cart = useCartStore.getState();
+  return { ...bill, cart: cart.saleId === paid.saleId ? cart : paid };
+}
 
 /** What is left of the bill or goes back once the guests' payments are counted, and how the checkout goes on. */
 export function adviceOn(

@@ -1,4 +1,6 @@
 import { describe, expect, test } from 'vitest';
+import { newRelatedId } from '@/lib/derived-id';
+import { newId } from '@/lib/uuid';
 import {
   billCheckSignature,
   compareServerBill,
@@ -54,7 +56,8 @@ describe('what the cashier must hear', () => {
     ]),
     takenOff: new Map([['kurang', 2]]),
   };
-  const cart = [{ line_id: 'a', quantity: 2 }];
+  const shared = newId();
+  const cart = ['a', shared].map((line_id) => ({ line_id, quantity: 2 }));
   const bill = (changes: Partial<ServerBill> = {}) => ({ ...parse({ status: 'open' })!, ...changes });
   const line = (id: string, jumlah: number, batal = false) => ({ ...LINE, id, jumlah, batal });
 
@@ -68,6 +71,11 @@ describe('what the cashier must hear', () => {
     ['more of a dish', [line('a', 3)], 'berubah:+a:1'],
     ['new dishes, in any order', [line('c', 1), line('b', 2)], 'berubah:+b:2,+c:1'],
     ['a dish called off there', [line('a', 2, true)], 'berubah:-a'],
+    [
+      'a portion paid there, not that the rest is new',
+      [line(shared, 2, true), line(newRelatedId(shared), 1)],
+      `berubah:-${shared}`,
+    ],
   ])('%s', (_, barang, signature) => {
     expect(billCheckSignature(compareServerBill(bill({ barang }), known, cart))).toBe(signature);
   });

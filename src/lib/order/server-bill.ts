@@ -1,3 +1,4 @@
+import { familyOf } from '@/lib/derived-id';
 import { recordOf, textOf } from '@/lib/parse-object';
 import { roundRupiah } from '@/lib/money/order-totals';
 import { subtractQty } from '@/lib/money/quantity';
@@ -89,9 +90,12 @@ export function compareServerBill(
   if (!UNPAID_STATUSES.includes(bill.status)) return { jenis: 'lewati', sebab: 'tak_terbaca' };
   const inCart = new Set(cart.map(({ line_id }) => line_id));
   const batal = bill.barang.filter((line) => line.batal && inCart.has(line.id));
+  // What is left of a dish that was divided stands in a row of its own.
+  const isRest = ({ id, jumlah }: ServerBillLine) =>
+    batal.some((whole) => familyOf(whole.id) === familyOf(id) && jumlah < whole.jumlah);
   const baru = bill.barang.flatMap((line) => {
     if (line.batal) return [];
-    if (!known.ids.has(line.id)) return inCart.has(line.id) ? [] : [line];
+    if (!known.ids.has(line.id)) return inCart.has(line.id) || isRest(line) ? [] : [line];
     const stored = known.quantities.get(line.id);
     if (stored === undefined) return [];
     const expected = subtractQty(stored, -(known.takenOff.get(line.id) ?? 0));

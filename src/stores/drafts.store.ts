@@ -67,7 +67,10 @@ export function useFormDraft<Form extends object>(name: string, now: Form) {
 
 /** The system may throw the page away behind another app: until it is back they all last, but for photos. */
 export function keepDrafts(): () => void {
-  return onShownOrHidden(() => storeDrafts(useDrafts.getState().drafts));
+  const keep = () => storeDrafts(useDrafts.getState().drafts);
+  // What has come back with this start is in hand again.
+  keep();
+  return onShownOrHidden(keep);
 }
 
 function storedDrafts(): Drafts {

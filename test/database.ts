@@ -86,7 +86,14 @@ export function landBeforeReading(table: string, sql: string): void {
   beforeReading = { table, sql };
 }
 
-/** The database as it would be found if the app died right after its next change of several statements. */
+/** The database as it would be found if the app died right before its next change of several statements. */
+export function imageBeforeNextChange(): Promise<Uint8Array> {
+  return new Promise((resolve) => {
+    beforeNextChange = () => resolve(databaseImage());
+  });
+}
+
+/** The same right after it. */
 export function imageAfterNextChange(): Promise<Uint8Array> {
   return new Promise((resolve) => {
     afterNextChange = () => resolve(databaseImage());

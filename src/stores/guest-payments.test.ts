@@ -4,7 +4,12 @@ import { keepCart, payCart, startSale } from '#test/cashier';
 import { payAsGuest, type ServerGuestPayment } from '#test/central-server/guest-payments';
 import { reachCentralServer } from '#test/central-server/reach';
 import type { CentralServer, Trouble } from '#test/central-server/server';
-import { imageAfterNextChange, landBeforeNextChange, openFileDatabase } from '#test/database';
+import {
+  imageAfterNextChange,
+  imageBeforeNextChange,
+  landBeforeNextChange,
+  openFileDatabase,
+} from '#test/database';
 import { keepFilesInMemory } from '#test/files';
 import { cartOf, type Counter } from '#test/sale';
 import { standInForSync } from '#test/sync-engine';
@@ -20,7 +25,6 @@ import { resumeOrderToCart } from '@/services/order/bill/resume-order';
 import { gabungBillSemua } from '@/services/bills/merge-bills';
 import { cancelOrder } from '@/services/order/undo/cancel-void';
 import { findStillOwed } from '@/services/payment/assess-guest-payment';
-import { noteAcceptance } from '@/services/payment/guest-payment-decisions';
 import { readReturnedFor } from '@/services/payment/returned-guest-money';
 import { settleBillFromGuestPayment } from '@/services/payment/settle-guest-payment';
 import { useActiveShiftStore } from './active-shift.store';
@@ -494,20 +498,18 @@ describe('the server', () => {
     expect(payment).toMatchObject({ hasil: 'diterima', order_id: orderId });
   });
 
-  test.each([
-    ['nothing of a payment that the app has not lived to store', 'cash', null],
-    ['of one that was a part of the money', 'split', 'diterima'],
-  ])('hears %s', async (_, method, hasil) => {
+  test('hears nothing of a payment that the app has not lived to store, though its guest has paid again since', async () => {
     const { orderId, total } = await bill();
-    const payment = pay({ nota: [orderId], nominal: total });
-    await noteAcceptance(payment.id, orderId);
-    await run("UPDATE orders SET status = 'paid', payment_method = ?", [method]);
-    await run(`INSERT INTO order_payments (id, order_id, urutan, metode, jumlah)
-      SELECT 'bagian', id, 1, 'qris', total FROM orders`);
+    const payment = pay({ jenis: 'otomatis', nota: [orderId], nominal: total });
+    const ended = imageBeforeNextChange();
     await look();
-    expect(payment.hasil).toBe(hasil);
-    expect(stateOf(payment)?.selesai).toEqual(hasil ? undefined : { lunasQris: null });
-    expect(await readSetting('bayar_tamu_tertunda')).toBe('{}');
+    Object.assign(payment, { hasil: null, order_id: null });
+    await openFileDatabase(await ended);
+    await run(`UPDATE orders SET status = 'paid', payment_method = 'qris',
+      payment_proof_image = 'bayar-tamu:otomatis:di-tablet-lain'`);
+    await look();
+    expect(payment.hasil).toBeNull();
+    expect(stateOf(payment)?.selesai).toEqual({ lunasQris: orderId });
   });
 
   test('must hear a refusal itself, or the payment stays', async () => {
@@ -533,7 +535,7 @@ test('a dish that arrives while the bill is being settled keeps it open', async 
   await look();
   expect(stateOf(payment)?.alasan).toBe('Isi bill ini baru saja berubah. Periksa tagihannya.');
   expect(await orderOf(orderId)).toMatchObject({ status: 'open' });
-  expect(await readSetting('bayar_tamu_tertunda')).toBe('{}');
+  expect(await readSetting('bayar_tamu_tertunda')).toBeNull();
 });
 
 test('what has come since the last look makes the lists read anew; what was there at the start does not', async () => {

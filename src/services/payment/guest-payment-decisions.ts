@@ -1,4 +1,4 @@
-import { getFirst, run } from '@/db/database';
+import { runBatch, type BatchStatement } from '@/db/database';
 import { readSetting } from '@/db/settings';
 import { guestPaymentsOf, type PembayaranTamu } from '@/lib/order/guest-payment';
 import { parseObject, textOf } from '@/lib/parse-object';
@@ -6,7 +6,6 @@ import { nowIso } from '@/lib/time';
 import { requireGuestPaymentRight } from '@/services/accounts/rights/payment';
 import type { ServerQuestion } from '@/services/central/ask-server';
 import { askAboutGuestMoney } from '@/services/central/guest-request';
-import { readQrisMoney } from './qris-money';
 
 /** The central server keeps each guest's payment until a tablet has said what became of it. */
 
@@ -50,20 +49,17 @@ export async function closeGuestPayment(
 /** What doesn't reach the server now is said again with the next look at its list. */
 export async function reportGuestPaymentAccepted(id: string, orderId: string, userId: string): Promise<void> {
   await requireGuestPaymentRight(userId);
-  await noteAcceptance(id, orderId);
+  await runBatch([acceptanceStatement(id, orderId)]);
   await decide(id, { user_id: userId, hasil: 'diterima', order_id: orderId });
-  await forgetAcceptance(id);
+  await runBatch([acceptanceStatement(id, null)]);
 }
 
 /** Says again what the server hasn't heard yet. Gives the payments that it still can't hear of. */
 export async function resendPendingGuestReports(userId: string): Promise<string[]> {
   const unheard: string[] = [];
   for (const [id, orderId] of Object.entries(await pendingAcceptances())) {
-    const order = await getFirst('SELECT 1 FROM orders WHERE id = ?', [orderId]);
-    // The app may have ended before the payment was stored, and the bill may have been paid in cash since.
-    const isUnused = order !== null && (await readQrisMoney([orderId])).length === 0;
-    const failure = isUnused ? null : await failureOfReport(id, orderId, userId);
-    if (failure === null || IS_OVER.includes(failure)) await forgetAcceptance(id);
+    const failure = await failureOfReport(id, orderId, userId);
+    if (failure === null || IS_OVER.includes(failure)) await runBatch([acceptanceStatement(id, null)]);
     else if (failure === 0 || failure >= 500) unheard.push(id);
   }
   return unheard;
@@ -74,17 +70,17 @@ async function pendingAcceptances(): Promise<Record<string, string>> {
   return Object.fromEntries(entries.map(([id, orderId]) => [id, textOf(orderId)]));
 }
 
-export const noteAcceptance = (id: string, orderId: string) => changeAcceptances(id, orderId);
-export const forgetAcceptance = (id: string) => changeAcceptances(id, null);
-
-/** In one step, so that two payments settled at once don't forget each other. */
-function changeAcceptances(id: string, orderId: string | null): Promise<void> {
-  return run(
-    `INSERT INTO app_settings (key, value, updated_at) VALUES (?, json_patch('{}', json_object(?, ?)), ?)
+/**
+ * Notes the payment, or forgets it without an order. In one step, so that two payments settled at once don't forget
+ * each other.
+ */
+export function acceptanceStatement(id: string, orderId: string | null): BatchStatement {
+  return {
+    statement: `INSERT INTO app_settings (key, value, updated_at) VALUES (?, json_patch('{}', json_object(?, ?)), ?)
      ON CONFLICT (key) DO UPDATE SET updated_at = excluded.updated_at,
        value = json_patch(CASE WHEN json_valid(value) THEN value ELSE '{}' END, json_object(?, ?))`,
-    [PENDING_KEY, id, orderId, nowIso(), id, orderId],
-  );
+    values: [PENDING_KEY, id, orderId, nowIso(), id, orderId],
+  };
 }
 
 async function failureOfReport(id: string, orderId: string, userId: string): Promise<number | null> {

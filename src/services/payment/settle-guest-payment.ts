@@ -19,7 +19,7 @@ import { PesananMenyusul } from '@/services/order/ground/refusals';
 import { KeranjangNotaBasi } from '@/services/order/bill/stale-cart';
 import { assessGuestPayment, PESAN_BILL_DI_KASIR } from './assess-guest-payment';
 import { preparePayment } from './cek-bayar.service';
-import { claimGuestPayment, forgetAcceptance, noteAcceptance } from './guest-payment-decisions';
+import { acceptanceStatement, claimGuestPayment } from './guest-payment-decisions';
 
 export interface GuestSettler {
   userId: string;
@@ -104,12 +104,11 @@ export async function settleBillFromGuestPayment(
   if (!isDivided) await claimGuestPayment(payment.id, userId);
   // Whoever has opened it is about to take its money.
   if (orderInCart() === orderId) return refused(PESAN_BILL_DI_KASIR);
-  // Beforehand: an app that ends right after the payment must still know whose it was.
-  await noteAcceptance(payment.id, orderId);
+  // An app that ends right after the payment must still know whose it was, and one that ends before it must not.
+  const alongside = [acceptanceStatement(payment.id, orderId)];
   try {
-    await promoteOpenOrderToPaid(sale);
+    await promoteOpenOrderToPaid({ ...sale, alongside });
   } catch (error) {
-    await forgetAcceptance(payment.id);
     const hasChanged = error instanceof PesananMenyusul || error instanceof KeranjangNotaBasi;
     if (hasChanged) return refused('Isi bill ini baru saja berubah. Periksa tagihannya.');
     throw error;

@@ -2,7 +2,7 @@ import { assertOrderHeldHere } from '@/services/order/ground/order-holder';
 import { shiftClosed } from '@/services/cash/drawer-cash';
 import { logAction } from '@/db/audit';
 import type { CheckedChange } from '@/db/checked-change';
-import type { Query } from '@/db/database';
+import type { BatchStatement, Query } from '@/db/database';
 import { updateRow } from '@/db/statements';
 import { committed } from '@/lib/committed';
 import { discountAmountOf, type AppliedDiscount } from '@/lib/order/cart-line';
@@ -45,6 +45,8 @@ export interface PromoteToPaidRequest extends BillChangeRequest, PaymentTerms {
   notes?: string;
   byGuest?: boolean;
   guestPayments?: readonly string[];
+  /** Stored with the payment, or not at all. */
+  alongside?: readonly BatchStatement[];
 }
 
 /** Pays a stored bill as the cart holds it, at the table where the cart has put it. Whatever follows waits for `onStored`. */
@@ -172,6 +174,7 @@ export function payBill(
       ...settlementStatements(facts, request, settled),
       ...(debtor ? [receivableStatement(request, settled, debtor)] : []),
       ...lines.komponen,
+      ...(request.alongside ?? []),
     ],
     result: { order, shiftId, lines, deposit },
   };

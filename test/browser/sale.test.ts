@@ -79,6 +79,8 @@ test.each<[string, (mixed: Locator) => Promise<unknown>]>([
     await mixed.getByRole('button', { name: 'Terima tunai dan lunas' }).click();
     const paid = page.locator('[data-uji="lunas"]');
     await paid.waitFor();
+    // The change of the first part has been given by then.
+    expect(digits(await paid.getByText('Kembalian').locator('..').innerText())).toBe(0);
     const isGone = paid.waitFor({ state: 'detached', timeout: 1500 }).then(() => true);
     expect(await isGone.catch(() => false)).toBe(false);
   },
@@ -87,6 +89,7 @@ test.each<[string, (mixed: Locator) => Promise<unknown>]>([
 async function payTenThousand(mixed: Locator): Promise<void> {
   await mixed.getByLabel('Berapa yang dibayar dengan cara ini?').fill('10000');
   await mixed.getByRole('button', { name: 'Tunai' }).click();
+  await mixed.getByLabel('Uang diterima').fill('50000');
   await mixed.getByRole('button', { name: 'Terima tunai' }).click();
   await mixed.getByText('Sudah dibayar').waitFor();
 }

@@ -6,6 +6,7 @@ import { useStepBack } from '@/components/use-step-back';
 import { useWithApproval } from '@/components/use-with-approval';
 import { depositApplied } from '@/lib/money/order-totals';
 import { amountDue, amountDueWithTip } from '@/lib/money/order-totals';
+import { SPLIT_METHOD } from '@/lib/money/payment-methods';
 import { isSplitPartKind } from '@/lib/money/split-payment';
 import { asTask } from '@/lib/server-wait';
 import { pathOf } from '@/lib/shell/screens';
@@ -152,7 +153,7 @@ export function useCheckoutFlow() {
     if (!bill || isBusy || hasRefusedEntry()) return false;
     central.endAside();
     const { saleId } = useCartStore.getState();
-    const onPaid = ({ orderId: paidId, warning: text }: PaidOrder) => {
+    const onPaid = ({ orderId: paidId, warning: text }: PaidOrder, paidWith: PaymentInput) => {
       // Whoever has left while the bill was checked may have opened another one, or the same once more.
       const { clearCart, saleId: nowOpen } = useCartStore.getState();
       if (nowOpen === saleId) clearCart();
@@ -161,7 +162,7 @@ export function useCheckoutFlow() {
       useReceiptPrintStore.getState().notePaid(paidId);
       const warning = text ? `&peringatan=${encodeURIComponent(text)}` : '';
       // The change is on the screen before the order is read again.
-      const amounts = input.method === 'split' ? undefined : shownAmounts(input, { ...checkout, toPay });
+      const amounts = shownAmounts(paidWith, { ...checkout, toPay });
       void navigate(`${pathOf('cashier')}?lunas=${encodeURIComponent(paidId)}${warning}`, {
         replace: true,
         state: { amounts, atOnce: true },
@@ -170,7 +171,10 @@ export function useCheckoutFlow() {
     const given = { received: Number(checkout.tendered) || 0, ...input };
     const store = (shown: ShownBill, paidWith: PaymentInput) => {
       const slow = setTimeout(() => setPaid(true), UNTOLD_MS);
-      return whileStoringCart(() => untilStored(shown, paidWith), onPaid).finally(() => clearTimeout(slow));
+      return whileStoringCart(
+        () => untilStored(shown, paidWith),
+        (order) => onPaid(order, paidWith),
+      ).finally(() => clearTimeout(slow));
     };
     const payNow = () => asTask(() => toMoney.pay(bill, given, till, store), 'money');
     // Something is asked once more.
@@ -288,17 +292,18 @@ function whileGuestPays(step: CheckoutStep | null): CheckoutStep | null {
 }
 
 function shownAmounts(
-  { method: metodeBayar, received }: PaymentInput,
+  { method: metodeBayar, received, parts }: PaymentInput,
   { money, tendered, toPay }: Pick<ReturnType<typeof useCheckout>, 'money' | 'tendered'> & { toPay: number },
 ): PaidAmounts {
   const given = received ?? Number(tendered);
   const diterima = metodeBayar === 'cash' && given > 0 ? given : null;
+  const last = metodeBayar === SPLIT_METHOD ? parts?.at(-1) : undefined;
   return {
     metodeBayar,
     tip: money.tip_amount,
     totalDibayar: money.total + money.tip_amount,
     dp: depositApplied(money),
     diterima,
-    kembalianTerakhir: diterima && diterima - toPay,
+    kembalianTerakhir: last?.metode === 'cash' ? last.kembalian : diterima && diterima - toPay,
   };
 }

@@ -8,10 +8,9 @@ import { readCartTotals } from '@/pages/kasir/use-cart-totals';
 import { closedBillNews } from '@/services/bills/central-check';
 import { withoutSpentBirthday } from '@/services/customers/member-benefits';
 import { whyDiscountIsOver } from '@/services/order/pay/checkout-checks';
-import type { PaymentInput } from '@/services/payment/process-payment';
+import type { PaymentInput, ShownBill } from '@/services/payment/process-payment';
 import { useCartStore } from '@/stores/cart.store';
 import type { BillWatch } from './bill-watch';
-import type { BillOnScreen } from './way-to-money';
 
 /**
  * A guest has paid what can't be stored as it was asked for. What has changed is taken into the cart, so that the next
@@ -20,21 +19,23 @@ import type { BillOnScreen } from './way-to-money';
 export async function refusedAfterPayment(
   failure: unknown,
   watch: BillWatch,
-  { toPay, deposit: deposit_amount, tip: tip_amount }: BillOnScreen,
+  { cart: sale, toPay, deposit: deposit_amount, tip: tip_amount }: ShownBill,
   parts: PaymentInput['parts'],
 ): Promise<string> {
   const paid = parts?.reduce((sum, { jumlah }) => sum + jumlah, 0) ?? toPay;
-  const { currentOrderId: orderId, items: before, takeNews } = useCartStore.getState();
+  const { currentOrderId: orderId } = sale;
   const closed = orderId && (await closedBillNews(orderId).catch(() => null));
   if (closed) {
     const end = closed.isi.status === 'paid' ? 'dibayar' : 'dibatalkan';
     return `Bill ini sudah ${end} di tempat lain. Kembalikan ${formatRupiah(paid)} ke tamu.`;
   }
+  const asBefore = `${messageOf(failure)} Tamu sudah membayar ${formatRupiah(paid)}: jangan tagih lagi. Simpan sekali lagi, atau kembalikan uangnya.`;
+  const { saleId, items: before, takeNews } = useCartStore.getState();
+  // Whoever has left may have another guest's sale in the cart, which owes nothing to this money.
+  if (saleId !== sale.saleId) return asBefore;
   const ended = [await dropSpentBirthday().catch(() => []), await dropEndedDiscount().catch(() => [])].flat();
   const changed = await watch.readChangesOfPaid();
-  if (typeof changed === 'string' || (!changed && ended.length === 0)) {
-    return `${messageOf(failure)} Tamu sudah membayar ${formatRupiah(paid)}: jangan tagih lagi. Simpan sekali lagi, atau kembalikan uangnya.`;
-  }
+  if (typeof changed === 'string' || (!changed && ended.length === 0)) return asBefore;
   if (changed) takeNews(changed);
   const due = amountDueWithTip({ total: readCartTotals()!.total, deposit_amount, tip_amount });
   const news = [...ended, ...(changed ? [whatHasChanged(before, changed.items)] : [])];

@@ -499,34 +499,55 @@ test.each<[string, () => Promise<unknown>, number]>([
   expect(told).toEqual(['Layar bayar ditutup saat bill masih diperiksa.']);
 });
 
-test('what friends have paid is stored, though their cashier leaves while the bill is still checked', async () => {
-  await openBill();
-  const shown = bill();
-  const way = createWayToMoney();
-  const { agreed } = (await way.charge({ ...ways, by: 'bagi-rata', bill: shown }, till)) as Charged;
-  const half = shown.toPay / 2;
-  const share = {
-    metode: 'cash',
-    payment_method_id: null,
-    jumlah: half,
-    diterima: half,
-    kembalian: 0,
-  } as const;
-  const parts = [1, 2].map((urutan) => ({
-    ...share,
-    id: newId(),
-    urutan,
-    bagian_ke: urutan,
-    bagian_dari: 2,
-    bukti: null,
-    foto: null,
-  }));
-  const paying = way.pay(shown, { method: 'split', parts, agreed }, till, store);
-  // Nobody begins the next sale meanwhile.
-  expect(useCartStoring.getState().isStoring).toBe(true);
-  cart().clearCart();
-  expect([await paying, ...told]).toEqual([true]);
-});
+test.each<[string, () => unknown, (paid: string) => string[]]>([
+  ['is stored', () => {}, () => []],
+  [
+    'goes back where another tablet has taken the money',
+    () => bills().change('orders', orderId, { status: 'paid', updated_at: nowIso() }),
+    (paid) => [`Bill ini sudah dibayar di tempat lain. Kembalikan ${paid} ke tamu.`],
+  ],
+  [
+    'is told where it is refused',
+    () => run('UPDATE outlets SET payment_cash = 0'),
+    (paid) => [expect.stringContaining(`Tamu sudah membayar ${paid}: jangan tagih lagi.`)],
+  ],
+])(
+  'what friends have paid %s, and the next guest’s sale stays as it is, though their cashier leaves while the bill is still checked',
+  async (_, change, outcome) => {
+    await openBill();
+    const shown = bill();
+    const way = createWayToMoney();
+    const { agreed } = (await way.charge({ ...ways, by: 'bagi-rata', bill: shown }, till)) as Charged;
+    const half = shown.toPay / 2;
+    const share = {
+      metode: 'cash',
+      payment_method_id: null,
+      jumlah: half,
+      diterima: half,
+      kembalian: 0,
+    } as const;
+    const parts = [1, 2].map((urutan) => ({
+      ...share,
+      id: newId(),
+      urutan,
+      bagian_ke: urutan,
+      bagian_dari: 2,
+      bukti: null,
+      foto: null,
+    }));
+    await change();
+    const leaving: Till = { ...till, isThere: () => false, answerDoubt: async () => null };
+    const paying = way.pay(shown, { method: 'split', parts, agreed }, leaving, store);
+    // Nobody begins the next sale meanwhile.
+    expect(useCartStoring.getState().isStoring).toBe(true);
+    cart().clearCart();
+    const orderDiscount: AppliedDiscount = { ...TEN_OFF, source: 'voucher', voucher_id: 'habis' };
+    useCartStore.setState({ orderDiscount });
+    const expected = outcome(formatRupiah(shown.toPay));
+    expect([await paying, ...told]).toEqual([expected.length === 0, ...expected]);
+    expect(cart().orderDiscount).toBe(orderDiscount);
+  },
+);
 
 test('money that a guest has sent a moment ago is known before cash is taken', async () => {
   await openBill();

@@ -185,7 +185,7 @@ export function createWayToMoney() {
       try {
         const charged = (await hearNews(till)) ? await countGuestMoney(charging, till) : null;
         const agreed = charged && (await agreeOn(charged, charging, till));
-        if (!agreed) tellWhoHasLeft(till);
+        if (!agreed) assertStillThere(till);
         return agreed && { ...charged, agreed };
       } catch (failure) {
         till.tell(messageOf(failure));
@@ -214,12 +214,14 @@ export function createWayToMoney() {
       };
       try {
         const isPaid = await payNow();
-        if (!isPaid) tellWhoHasLeft(till);
+        if (!isPaid) assertStillThere(till);
         return isPaid;
       } catch (failure) {
         const hasPaid = Boolean(input.proof ?? input.parts);
         till.tell(
-          hasPaid ? await refusedAfterPayment(failure, watch, bill, input.parts) : messageOf(failure),
+          hasPaid
+            ? await refusedAfterPayment(failure, watch, withCart(bill, paid), input.parts)
+            : messageOf(failure),
         );
         return false;
       }
@@ -228,8 +230,8 @@ export function createWayToMoney() {
 }
 
 /** An open question ends with its screen. Whoever has gone on to the next one would take the bill for paid. */
-function tellWhoHasLeft(till: Till): void {
-  if (!till.isThere()) till.tell('Layar bayar ditutup saat bill masih diperiksa.');
+function assertStillThere(till: Till): void {
+  if (!till.isThere()) throw new Error('Layar bayar ditutup saat bill masih diperiksa.');
 }
 
 /** Whoever leaves empties the cart: what their guests have paid for is still `paid`. */

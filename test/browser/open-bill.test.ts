@@ -1,4 +1,4 @@
-import type { Locator, Page } from 'playwright-core';
+import type { Locator, Page, Route } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { newId } from '@/lib/uuid';
 import { startCentralServer } from '#test/central-server/server';
@@ -229,15 +229,38 @@ test('a dish comes to a bill of which one guest has paid a part, and the next on
 test('a bill that another tablet has paid since it was opened here is not paid again', async () => {
   const { page, server } = await saveBillOfRatna();
   await page.evaluate(() => (location.hash = '/kasir/open-bill'));
-  await page.getByRole('article', { name: 'Ratna' }).getByRole('button', { name: 'Bayar' }).click();
+  const pay = page.getByRole('article', { name: 'Ratna' }).getByRole('button', { name: 'Bayar' });
+  await pay.click();
   await page.getByRole('button', { name: 'Sudah dibuat' }).click();
   const exact = page.getByRole('button', { name: /Uang pas/ });
   await exact.waitFor();
-  await expect.poll(() => server.calls.some(({ path }) => path.endsWith('/periksa'))).toBe(true);
+  const timesChecked = () => server.calls.filter(({ path }) => path.endsWith('/periksa')).length;
+  await expect.poll(timesChecked).toBe(1);
+
+  // Whoever goes on before the answer hears which bill isn't paid, for as long as that is so.
+  let answer = () => {};
+  const hold = async (route: Route) => {
+    await new Promise<void>((resolve) => (answer = resolve));
+    await route.fallback();
+  };
+  await page.route(/\/periksa$/, hold, { times: 1 });
+  const asked = page.waitForRequest(/\/periksa$/);
+  await exact.click();
+  await asked;
+  await page.evaluate(() => (location.hash = '/kasir/open-bill'));
+  await pay.waitFor();
+  answer();
+  const unpaid = page.getByText('Bill Ratna belum dibayar. Layar bayar ditutup saat bill masih diperiksa.');
+  await unpaid.waitFor();
+  await pay.click();
+  await exact.waitFor();
+  await expect.poll(timesChecked).toBe(3);
+  expect(await unpaid.count()).toBe(1);
   const { records } = server.business.sync;
   records.change('orders', records.rows('orders')[0]!.id, { status: 'paid' });
   await exact.click();
   await page.getByRole('alertdialog', { name: 'Bill ini sudah dibayar' }).waitFor();
+  expect(await unpaid.count()).toBe(0);
 });
 
 test('what another tablet takes off a bill while it is being paid is seen before the money is taken', async () => {

@@ -1,12 +1,26 @@
 import { showToast, withdrawToast } from '@/components/ui/Toast';
+import type { Cart } from '@/stores/cart.store';
+import { onceSettled } from '@/stores/once-settled';
 
 const SHOWN_MS = 8000;
-let told = '';
+const idOf = ({ currentOrderId, saleId }: Cart) => currentOrderId ?? saleId;
+let told = { id: '', forget: () => {} };
 
-/** Whoever has gone on taps on, and would take the order for paid or kept: it stays until somebody tries again. */
-export function tellNotStored(text: string): void {
-  told = text;
+/** Whoever has gone on taps on, and would take the order for paid or kept: it stays for as long as that isn't so. */
+export function tellNotStored(text: string, sale: Cart): void {
+  told.forget();
   showToast(text, { failed: true, ms: SHOWN_MS, stays: true });
+  const forget = () => {
+    clearTimeout(end);
+    stop();
+    withdrawToast(text);
+  };
+  const stop = onceSettled(sale, forget);
+  const end = setTimeout(stop, SHOWN_MS);
+  told = { id: idOf(sale), forget };
 }
 
-export const forgetNotStored = () => withdrawToast(told);
+/** The next try has an end of its own. What was said of another order still holds. */
+export function forgetNotStored(sale: Cart): void {
+  if (idOf(sale) === told.id) told.forget();
+}

@@ -1,11 +1,12 @@
 import { useRef, useState } from 'react';
 import { useIsOpen } from '@/components/use-is-open';
 import { usePendingQuestion } from '@/components/use-pending-question';
+import { shortOrderNumber } from '@/lib/order/order-number';
 import { forgetNotStored, tellNotStored } from '@/pages/kasir/tell-not-stored';
 import type { ItemCancellation } from '@/services/order/bill/item-cancellation';
 import type { CancelledLine } from '@/services/order/ground/refusals';
 import { UNTOLD_MS } from '@/stores/cart-storing';
-import { useCartStore } from '@/stores/cart.store';
+import { useCartStore, type Cart } from '@/stores/cart.store';
 import type { useCentralCheck } from './use-central-check';
 import type { GuestMoneyQuestion, Till } from './way-to-money';
 
@@ -23,10 +24,12 @@ export function useTill({
   /** Why saved dishes were taken off. */
   const reason = usePendingQuestion<readonly CancelledLine[], ItemCancellation>();
   const isCharging = useRef(false);
+  /** Whoever leaves empties the cart. */
+  const charged = useRef(useCartStore.getState());
   const [isChecking, setChecking] = useState(false);
   const tell = (message: string) => {
     if (isThere()) onTold(message);
-    else tellNotStored(`Belum dibayar. ${message}`);
+    else tellNotStored(`${unpaidBill(charged.current)} ${message}`, charged.current);
   };
   return {
     ...answers,
@@ -48,9 +51,10 @@ export function useTill({
     /** A saved bill waits for its news: nothing of it may change meanwhile. */
     whileCharging: async <Result>(task: () => Promise<Result>): Promise<Result> => {
       isCharging.current = true;
-      forgetNotStored();
+      charged.current = useCartStore.getState();
+      forgetNotStored(charged.current);
       const slow = setTimeout(() => setChecking(true), UNTOLD_MS);
-      if (useCartStore.getState().savedBill) setChecking(true);
+      if (charged.current.savedBill) setChecking(true);
       try {
         return await task();
       } finally {
@@ -60,4 +64,10 @@ export function useTill({
       }
     },
   } satisfies Till & Record<string, unknown>;
+}
+
+/** Another bill may be on the screen by then. A new sale is still in the cart. */
+function unpaidBill({ savedBill, customerName }: Cart): string {
+  if (!savedBill) return 'Belum dibayar.';
+  return `Bill ${customerName || `#${shortOrderNumber(savedBill.number)}`} belum dibayar.`;
 }

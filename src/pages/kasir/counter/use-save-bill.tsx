@@ -77,7 +77,7 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
       // Whoever signs in while the server is asked about the buyer brings another shift.
       const shiftId = useActiveShiftStore.getState().activeShift?.id ?? null;
       if (cart.items.length === 0 || !outlet || !user) return;
-      forgetNotStored();
+      forgetNotStored(cart);
       const { typed: searched } = useMenuSearch.getState();
       const known = cachedBuyerLookup(queries, buyer?.hp ?? cart.customerPhone);
       try {
@@ -97,7 +97,7 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
         await tell(cart, bill);
       } catch (error) {
         const orderId = cart.currentOrderId;
-        if (!isOpen()) tellNotStored(`Pesanan belum disimpan. ${messageOf(error)}`);
+        if (!isOpen()) tellNotStored(`Pesanan belum disimpan. ${messageOf(error)}`, cart);
         else if (error instanceof PerluNamaPembeli) setQuestion({ about: 'nama', cancellation });
         else if (error instanceof PerluPembatalanBarang && orderId) {
           setQuestion({ about: 'barang', lines: error.barang, orderId });

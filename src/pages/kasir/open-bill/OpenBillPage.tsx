@@ -34,13 +34,11 @@ import { BillsAtTables } from './BillsAtTables';
 import { BillSearchField } from './BillSearchField';
 import { GuestBillQrPanel } from './GuestBillQrPanel';
 import { KitchenButton, UnmadeBills } from './UnmadeBills';
+import { useBillKeys } from './use-bill-keys';
 import { useBillKind } from './use-bill-kind';
 import { printOpenBill, useOpenBill } from './use-open-bill';
 
 type Opened = BillDialog | { view: 'qr'; card: OpenBillCard };
-
-/** The same bill, also once the server has given it a code for its guests, or a game's rent has taken in their dishes. */
-const keyOf = ({ arenaSesiId, orderIds }: OpenBillCard) => arenaSesiId ?? orderIds[0]!;
 
 /** Every bill that waits for its money, whoever opened it. */
 export function OpenBillPage() {
@@ -49,11 +47,12 @@ export function OpenBillPage() {
   const [search, setSearch] = useState('');
   const [openKey, setOpenKey] = useState<string | null>(null);
   const [opened, setOpened] = useState<Opened | null>(null);
-  const { busyKey, open, run, giveUp, question } = useOpenBill();
+  const { busyOrderId, open, run, giveUp, question } = useOpenBill();
   const mayCancel = useHasCancelRight();
   const maySettle = useHasPermission('can_settle_payment');
   const { isPhone, isShortViewport } = useViewport();
   const bills = useQuery(openBillsQuery(outletId, { semuaNota: true }));
+  const keyOf = useBillKeys(bills.data);
   const now = useNowTicker();
   useOrdersFromServer();
   useOnArrival('kabar', showToast);
@@ -105,7 +104,7 @@ export function OpenBillPage() {
           open(card, action);
       }
     },
-    [open, run, giveUp],
+    [keyOf, open, run, giveUp],
   );
 
   return (
@@ -172,7 +171,7 @@ export function OpenBillPage() {
                 playsAt={hasArena ? gameOfGuest(card, games) : null}
                 age={formatRelativeAge(card.terakhir, now)}
                 isOpen={openKey === keyOf(card)}
-                isBusy={busyKey === card.kunci}
+                isBusy={busyOrderId !== null && card.orderIds.includes(busyOrderId)}
                 mayCancel={mayCancel}
                 maySettle={maySettle}
                 onAct={act}

@@ -21,13 +21,13 @@ export function useOpenBill() {
     run: start,
     running,
     giveUp,
-  } = useTask(({ task }: { key: string; task: () => Promise<void> }) => task(), {
+  } = useTask(({ task }: { orderId: string; task: () => Promise<void> }) => task(), {
     onFailed: (text) => showToast(text, { failed: true }),
     givesWay: true,
   });
   // The same functions at every drawing: two hundred cards hold them.
   const run = useCallback(
-    (card: OpenBillCard, task: () => Promise<void>) => start({ key: card.kunci, task }),
+    (card: OpenBillCard, task: () => Promise<void>) => start({ orderId: card.orderIds[0]!, task }),
     [start],
   );
   const open = useCallback(
@@ -43,7 +43,7 @@ export function useOpenBill() {
       ),
     [openBill, run],
   );
-  return { busyKey: running?.key ?? null, run, open, giveUp, question };
+  return { busyOrderId: running?.orderId ?? null, run, open, giveUp, question };
 }
 
 /** Where the counter goes on with the bill. */

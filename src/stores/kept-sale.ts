@@ -10,7 +10,7 @@ import { useAppStore } from './app.store';
 import { useAuthStore } from './auth.store';
 import { useCartStore, type Cart } from './cart.store';
 import { forgetPhotos, photosApart, withPhotos } from './kept-photos';
-import { forgetSteps, goOnWith, moneyInHand, stepsOf } from './payment-steps';
+import { forgetSteps, goOnWith, stepsOf, unstoredMoney } from './payment-steps';
 
 const STORAGE_KEY = 'sorvena-keranjang';
 
@@ -27,7 +27,7 @@ interface KeptSale {
   inHand: LostMoney | null;
 }
 
-/** What guests have given for a sale with which nobody can go on, and what they may have paid. */
+/** What guests have paid for a sale with which nobody can go on, and what they may have paid. */
 export interface LostMoney {
   taken: number;
   maybePaid: number;
@@ -125,7 +125,7 @@ function saleInHand(): KeptSale | null {
 }
 
 function moneyOfSale({ saleId, items, customerName }: Cart, cashier: string): LostMoney | null {
-  const money = moneyInHand(saleId);
+  const money = unstoredMoney(saleId);
   if (money.taken + money.maybePaid === 0) return null;
   const dishes = items.map(({ quantity, satuan, name }) => `${formatQtyTimesSign(quantity, satuan)} ${name}`);
   const by = `${cashier}, ${formatDateTime(nowIso())}`;
@@ -134,9 +134,9 @@ function moneyOfSale({ saleId, items, customerName }: Cart, cashier: string): Lo
 
 /** Nobody can go on with the payment, of which others have to know. */
 export function leaveWordOfMoney(cart: Cart, cashier: string): void {
-  const inHand = moneyOfSale(cart, cashier);
+  const lost = moneyOfSale(cart, cashier);
   forgetSteps(cart.saleId);
-  if (inHand) useLostMoney.setState(({ unread }) => ({ unread: [...unread, inHand] }));
+  if (lost) useLostMoney.setState(({ unread }) => ({ unread: [...unread, lost] }));
 }
 
 const periodOf = (shift: { id: string } | null) => shift?.id ?? todayWib();

@@ -51,8 +51,11 @@ export function goOnWith(kept: typeof steps): void {
   Object.assign(steps, kept);
 }
 
-/** What guests have given for a sale that isn't stored yet, and what they may be paying. */
-export function moneyInHand(saleId: string): { taken: number; maybePaid: number } {
+/**
+ * What guests have paid for a sale that isn't stored yet, and what they may be paying: here, from their phones or in a
+ * partner's app, since none of it may be lost without a word. Only what was taken here is given back.
+ */
+export function unstoredMoney(saleId: string): { taken: number; maybePaid: number } {
   const read = <Value>(step: Step, none: Value) => (steps[keyOf(saleId, step)] as Value | undefined) ?? none;
   const asked = read('asked', 0);
   const isProven = read<Blob | null>('proof', null) !== null;

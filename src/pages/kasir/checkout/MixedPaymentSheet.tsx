@@ -14,7 +14,7 @@ import { quickCashAmounts } from '@/lib/order/kasir';
 import { AmountAtFoot } from './AmountAtFoot';
 import { QuickAmounts } from './CashEntry';
 import { PaymentConfirmSheet } from './PaymentConfirmSheet';
-import { useMoneyInHand } from './use-money-in-hand';
+import { useMoneyToGiveBack } from './use-money-to-give-back';
 import { tooMuchInParts } from './refused-after-payment';
 import type { PartWithProof } from '@/services/payment/process-payment';
 import { useKeptStep } from '@/stores/payment-steps';
@@ -66,7 +66,7 @@ export function MixedPaymentSheet({
   const left = splitRemaining(bill, parts);
   const received = left > 0 ? typedCash : null;
   const takenHere = parts.reduce((sum, part) => sum + (part.isFromPhone ? 0 : part.jumlah), 0);
-  const { close, question } = useMoneyInHand(isSaving ? 0 : takenHere);
+  const { close, question } = useMoneyToGiveBack(isSaving ? 0 : takenHere);
   const isFromPhone =
     typed === null && byPhone > 0 && byPhone <= left && parts.every(({ metode }) => metode !== 'qris');
   const proposed = isFromPhone ? byPhone : left;

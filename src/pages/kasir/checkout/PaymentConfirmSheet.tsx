@@ -12,7 +12,7 @@ import { shrinkProofPhoto } from '@/services/payment/payment-proof';
 import { useAppStore } from '@/stores/app.store';
 import { useKeptStep } from '@/stores/payment-steps';
 import { QrisView } from './QrisView';
-import { useMoneyInHand } from './use-money-in-hand';
+import { useMoneyToGiveBack } from './use-money-to-give-back';
 import { MoneyRow } from '@/pages/kasir/Money';
 import type { PaymentKind } from '@/lib/money/payment-methods';
 
@@ -66,7 +66,7 @@ export function PaymentConfirmSheet({
   const { act, busy: isProcessing } = useAct();
   const [hasCome, setHasCome] = useKeptStep('come by phone', isFromPhone);
   const isTakenHere = !hasCome && !partner;
-  const { close, question } = useMoneyInHand(
+  const { close, question } = useMoneyToGiveBack(
     proof && isTakenHere && !isSaving ? asked : 0,
     amount && asked - amount,
   );

@@ -17,7 +17,7 @@ import { leaveCart } from '@/stores/cart-leave';
 import { UNTOLD_MS, useCartStoring, whileStoringCart } from '@/stores/cart-storing';
 import { useCartStore } from '@/stores/cart.store';
 import { settleBillInCart } from '@/stores/guest-payments';
-import { moneyInHand, useKeptStep } from '@/stores/payment-steps';
+import { unstoredMoney, useKeptStep } from '@/stores/payment-steps';
 import { useReceiptPrintStore } from '@/stores/receipt-print.store';
 import { differsFromSavedBill } from '@/stores/unsaved-changes';
 import { balanceBlock } from './balance-block';
@@ -73,7 +73,7 @@ export function useCheckoutFlow() {
   const isPartnered = useCartStore((cart) => cart.deliveryPartnerId !== null);
   const isEmptied = useCartStore((cart) => cart.savedBill !== null && cart.items.length === 0);
   // After a start of the app, people still have to hear what their guest has given.
-  const [wasEmptied] = useState(() => isEmptied && !hasMoneyInHand());
+  const [wasEmptied] = useState(() => isEmptied && !hasUnstoredMoney());
   /** Others have taken off or paid whatever was to be paid here. */
   const hasLostDishes = isEmptied && !wasEmptied;
   const [step, setStep] = useKeptStep<CheckoutStep | null>('open step', null, whileGuestPays);
@@ -81,7 +81,7 @@ export function useCheckoutFlow() {
   /** Loaded anew, a bill has to pass again: it may hold more then. */
   const [passedBill, setPassedBill] = useState<object | null>(null);
   /** Its guest has paid, though that isn't stored yet, or may have before the app started anew: nothing is asked of it. */
-  const [paidBill, setPaidBill] = useState<object | null>(() => (hasMoneyInHand() ? savedBill : null));
+  const [paidBill, setPaidBill] = useState<object | null>(() => (hasUnstoredMoney() ? savedBill : null));
   const hasPassed = passedBill === savedBill;
   const mayBePaid = !hasLostDishes && (hasPassed || paidBill === savedBill);
 
@@ -281,8 +281,8 @@ export function useCheckoutFlow() {
   };
 }
 
-function hasMoneyInHand(): boolean {
-  const { taken, maybePaid } = moneyInHand(useCartStore.getState().saleId);
+function hasUnstoredMoney(): boolean {
+  const { taken, maybePaid } = unstoredMoney(useCartStore.getState().saleId);
   return taken + maybePaid > 0;
 }
 

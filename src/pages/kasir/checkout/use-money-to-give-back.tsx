@@ -6,8 +6,8 @@ import { formatRupiah } from '@/lib/money/money';
 /** By open sheet: the photo of one part lies above the parts that were paid before. */
 const heldBy = new Map<string, number>();
 
-/** What guests have given for a sale that isn't stored yet is given back first, by whichever way its cashier leaves. */
-export function useMoneyInHand(
+/** What was taken here for a sale that isn't stored yet is given back first, by whichever way its cashier leaves. */
+export function useMoneyToGiveBack(
   /**
    * What an open sheet holds of it, and would forget: nothing while it is stored, which goes on without its cashier, and
    * nothing of what has come by phone or through a partner's app, since that was never taken here.

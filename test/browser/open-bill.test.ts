@@ -348,7 +348,9 @@ test('what was said of a guest’s money isn’t there any more once it has gone
   const told = page.getByText(/kembali ke tamu/);
   await told.waitFor();
   await page.getByRole('button', { name: 'Batal' }).click();
-  await page.getByText(/Kembalikan dulu ke pembeli, dikurangi Rp\s[\d.]+ bila itu sudah kembali/).waitFor();
+  await page
+    .getByText(/Kembalikan dulu ke pembeli, atau Rp\s[\d.]+ saja bila Rp\s[\d.]+ sudah kembali/)
+    .waitFor();
   await page.getByRole('button', { name: 'Ya, batalkan' }).click();
   await store.waitFor({ state: 'detached' });
   expect(await told.count()).toBe(0);

@@ -66,7 +66,7 @@ export function MixedPaymentSheet({
   const left = splitRemaining(bill, parts);
   const received = left > 0 ? typedCash : null;
   const takenHere = parts.reduce((sum, part) => sum + (part.isFromPhone ? 0 : part.jumlah), 0);
-  const { close, question } = useMoneyToGiveBack(isSaving ? 0 : takenHere);
+  const { close, question } = useMoneyToGiveBack(isSaving ? 0 : takenHere, Math.max(0, -left));
   const isFromPhone =
     typed === null && byPhone > 0 && byPhone <= left && parts.every(({ metode }) => metode !== 'qris');
   const proposed = isFromPhone ? byPhone : left;

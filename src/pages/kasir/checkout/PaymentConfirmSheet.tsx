@@ -68,7 +68,7 @@ export function PaymentConfirmSheet({
   const isTakenHere = !hasCome && !partner;
   const { close, question } = useMoneyToGiveBack(
     proof && isTakenHere && !isSaving ? asked : 0,
-    amount && asked - amount,
+    asked - amount,
   );
   const attachPhoto = () =>
     act(async () => {

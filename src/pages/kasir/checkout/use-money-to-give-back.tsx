@@ -2,6 +2,7 @@ import { useEffect, useId, useState, type ReactNode } from 'react';
 import { askBeforeLeaving } from '@/components/leave-screen';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { formatRupiah } from '@/lib/money/money';
+import { useCartStore } from '@/stores/cart.store';
 
 /** By open sheet: the photo of one part lies above the parts that were paid before. */
 const heldBy = new Map<string, number>();
@@ -13,12 +14,12 @@ export function useMoneyToGiveBack(
    * nothing of what has come by phone or through a partner's app, since that was never taken here.
    */
   held: number,
-  /** Of that, what the sheet has asked to give back already. */
-  toldBack = 0,
+  /** What the sheet has asked to give back already; below 0 what the guest had to add. */
+  tooMuch = 0,
 ): { close: (go: () => void) => void; question: ReactNode } {
   const sheet = useId();
   const [leave, setLeave] = useState<{ go: () => void; lost: number } | null>(null);
-  const less = toldBack > 0 ? `, dikurangi ${formatRupiah(toldBack)} bila itu sudah kembali` : '';
+  const hasDishes = useCartStore((cart) => cart.items.length > 0);
   useEffect(() => {
     if (held === 0) return;
     heldBy.set(sheet, held);
@@ -36,13 +37,23 @@ export function useMoneyToGiveBack(
       <ConfirmDialog
         aboveSheets
         title="Batalkan pembayaran ini?"
-        message={`${formatRupiah(leave.lost)} yang sudah diterima tidak akan tercatat. Kembalikan dulu ke pembeli${less}.`}
+        message={`${formatRupiah(leave.lost)} yang sudah diterima tidak akan tercatat. Kembalikan dulu ke pembeli${unlessSettled(leave.lost, tooMuch)}.`}
         danger
         confirmLabel="Ya, batalkan"
-        cancelLabel="Lanjut bayar"
+        cancelLabel={hasDishes ? 'Lanjut bayar' : 'Kembali'}
         onConfirm={leave.go}
         onCancel={() => setLeave(null)}
       />
     ),
   };
+}
+
+/** Only the cashier knows whether the difference has changed hands since. */
+function unlessSettled(lost: number, tooMuch: number): string {
+  if (tooMuch === 0) return '';
+  if (tooMuch >= lost) return ' bila belum';
+  const left = formatRupiah(lost - tooMuch);
+  return tooMuch > 0
+    ? `, atau ${left} saja bila ${formatRupiah(tooMuch)} sudah kembali`
+    : `, atau ${left} bila kekurangan ${formatRupiah(-tooMuch)} sudah diterima`;
 }

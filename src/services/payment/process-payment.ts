@@ -22,7 +22,7 @@ import { logBonApproval } from './bon-approval';
 import { preparePayment } from './cek-bayar.service';
 import { saveProofPhoto } from './payment-proof';
 
-export type PartWithProof = PaymentPart & { foto: Blob | null; isFromPhone?: boolean };
+export type PartWithProof = PaymentPart & { foto: Blob | null } & Pick<PaymentInput, 'hasCome'>;
 
 export interface EnteredDebtor {
   /** Of the list of customers; a typed name has none. */
@@ -40,6 +40,8 @@ export interface PaymentInput {
   /** The owner who allowed a sale on account. */
   bonApprovedBy?: Approval | null;
   proof?: Blob | null;
+  /** By phone or in a partner's app: it was never taken here, and nobody gives it back here. */
+  hasCome?: boolean;
   /** In hand, when it is cash. */
   received?: number;
   parts?: readonly PartWithProof[];

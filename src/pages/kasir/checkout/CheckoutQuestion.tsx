@@ -145,7 +145,9 @@ function OpenStep({ flow }: { flow: CheckoutFlow }) {
             isSaving={isSaving || flow.isPaid}
             error={error}
             onCancel={close}
-            onConfirm={(proof) => void pay({ method: way.kind!, namedId: way.namedId, proof })}
+            onConfirm={(proof, hasCome) =>
+              void pay({ method: way.kind!, namedId: way.namedId, proof, hasCome })
+            }
           />
         )
       );

@@ -65,7 +65,7 @@ export function MixedPaymentSheet({
   const [shares, setShares] = useKeptStep<readonly number[]>('equal shares', []);
   const left = splitRemaining(bill, parts);
   const received = left > 0 ? typedCash : null;
-  const takenHere = parts.reduce((sum, part) => sum + (part.isFromPhone ? 0 : part.jumlah), 0);
+  const takenHere = parts.reduce((sum, part) => sum + (part.hasCome ? 0 : part.jumlah), 0);
   const { close, question } = useMoneyToGiveBack(isSaving ? 0 : takenHere, Math.max(0, -left));
   const isFromPhone =
     typed === null && byPhone > 0 && byPhone <= left && parts.every(({ metode }) => metode !== 'qris');
@@ -92,7 +92,7 @@ export function MixedPaymentSheet({
       bagian_dari: people,
       bukti: null,
       foto,
-      isFromPhone: hasCome,
+      hasCome,
     };
     const next = [...parts, part];
     // What takes it back comes up where the finger is.

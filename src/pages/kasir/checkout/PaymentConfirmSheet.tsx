@@ -56,7 +56,7 @@ export function PaymentConfirmSheet({
   /** Why the payment wasn't taken just now. */
   error?: string;
   onCancel: () => void;
-  onConfirm: (proof: Blob | null, isFromPhone: boolean) => void;
+  onConfirm: (proof: Blob | null, hasCome: boolean) => void;
 }) {
   const needsProof = method !== 'credit';
   const [proof, setProof] = useKeptStep<Blob | null>('proof', null);
@@ -89,8 +89,8 @@ export function PaymentConfirmSheet({
               <WithAmounts>{error}</WithAmounts>
             </Notice>
           )}
-          {/* A refusal names the difference itself. */}
-          {needsProof && !isSaving && !error && amount !== asked && (
+          {/* A refusal names the difference itself, and what has come too much by phone isn't settled here. */}
+          {needsProof && !isSaving && !error && (isTakenHere ? amount !== asked : amount > asked) && (
             <Notice tone="awas">
               Total berubah dari {formatRupiah(asked)} menjadi {formatRupiah(amount)}. Bila tamu sudah
               membayar {formatRupiah(asked)}, tagih atau kembalikan dulu selisihnya.
@@ -120,7 +120,7 @@ export function PaymentConfirmSheet({
                   size="utama"
                   busy={isSaving && 'Menyimpan...'}
                   disabled={isProcessing}
-                  onClick={() => onConfirm(proof, hasCome)}
+                  onClick={() => onConfirm(proof, !isTakenHere)}
                 >
                   {method === 'credit' ? 'Simpan Order sebagai Bon' : 'LUNAS — Simpan Order'}
                 </Button>

@@ -8,7 +8,7 @@ import { readCartTotals } from '@/pages/kasir/use-cart-totals';
 import { closedBillNews } from '@/services/bills/central-check';
 import { withoutSpentBirthday } from '@/services/customers/member-benefits';
 import { whyDiscountIsOver } from '@/services/order/pay/checkout-checks';
-import type { PaymentInput, ShownBill } from '@/services/payment/process-payment';
+import type { PartWithProof, PaymentInput, ShownBill } from '@/services/payment/process-payment';
 import { useCartStore } from '@/stores/cart.store';
 import type { BillWatch } from './bill-watch';
 
@@ -20,16 +20,23 @@ export async function refusedAfterPayment(
   failure: unknown,
   watch: BillWatch,
   { cart: sale, toPay, deposit: deposit_amount, tip: tip_amount }: ShownBill,
-  parts: PaymentInput['parts'],
+  input: PaymentInput,
 ): Promise<string> {
-  const paid = parts?.reduce((sum, { jumlah }) => sum + jumlah, 0) ?? toPay;
+  const given = input.parts ?? [{ jumlah: toPay, hasCome: input.hasCome }];
+  const paid = sumOf(given);
+  const takenHere = sumOf(given.filter((part) => !part.hasCome));
   const { currentOrderId: orderId } = sale;
   const closed = orderId && (await closedBillNews(orderId).catch(() => null));
   if (closed) {
     const end = closed.isi.status === 'paid' ? 'dibayar' : 'dibatalkan';
-    return `Bill ini sudah ${end} di tempat lain. Kembalikan ${formatRupiah(paid)} ke tamu.`;
+    // What has come by phone may have paid it there.
+    const back =
+      takenHere > 0
+        ? `Kembalikan ${formatRupiah(takenHere)} ke tamu.`
+        : 'Di sini tidak ada uang yang diterima.';
+    return `Bill ini sudah ${end} di tempat lain. ${back}`;
   }
-  const asBefore = `${messageOf(failure)} Tamu sudah membayar ${formatRupiah(paid)}: jangan tagih lagi. Simpan sekali lagi, atau kembalikan uangnya.`;
+  const asBefore = `${messageOf(failure)} Tamu sudah membayar ${formatRupiah(paid)}: jangan tagih lagi. Simpan sekali lagi${takenHere > 0 ? ', atau kembalikan uangnya' : ''}.`;
   const { saleId, items: before, takeNews } = useCartStore.getState();
   // Whoever has left may have another guest's sale in the cart, which owes nothing to this money.
   if (saleId !== sale.saleId) return asBefore;
@@ -39,8 +46,11 @@ export async function refusedAfterPayment(
   if (changed) takeNews(changed);
   const due = amountDueWithTip({ total: readCartTotals()!.total, deposit_amount, tip_amount });
   const news = [...ended, ...(changed ? [whatHasChanged(before, changed.items)] : [])];
-  return `${news.join(' ')} ${whatNow(due, paid, parts !== undefined)}`;
+  return `${news.join(' ')} ${whatNow(due, paid, input)}`;
 }
+
+const sumOf = (parts: readonly Pick<PartWithProof, 'jumlah'>[]) =>
+  parts.reduce((sum, { jumlah }) => sum + jumlah, 0);
 
 /** The year's one discount may have been given elsewhere while the guest paid: what is left is the everyday one. */
 async function dropSpentBirthday(): Promise<string[]> {
@@ -77,10 +87,11 @@ const byDish = (lines: readonly CartLine[]) => groupBy(lines, ({ name }) => name
 
 const portionsOf = (lines: readonly CartLine[]) => lines.reduce((sum, { quantity }) => sum + quantity, 0);
 
-function whatNow(due: number, paid: number, isInParts: boolean): string {
+function whatNow(due: number, paid: number, { parts, hasCome }: PaymentInput): string {
   if (due > paid) return `Tamu masih kurang ${formatRupiah(due - paid)}. Terima sisanya, lalu simpan.`;
-  if (due === paid) return 'Simpan sekali lagi.';
-  if (isInParts) return tooMuchInParts(paid - due);
+  // The stored bill tells what goes back of a payment by phone, and a partner's app gives back its own.
+  if (due === paid || hasCome) return 'Simpan sekali lagi.';
+  if (parts) return tooMuchInParts(paid - due);
   return `${formatRupiah(paid - due)} kembali ke tamu. Lalu simpan sekali lagi.`;
 }
 

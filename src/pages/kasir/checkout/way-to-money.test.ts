@@ -245,12 +245,16 @@ test('a dish that the guest first wants to pay later, and then now, is paid', as
 });
 
 /** A guest has paid by QRIS, and the bill is no longer what was asked for. */
-async function payMeanwhile(meanwhile: () => Promise<unknown>, by: 'qris' | 'transfer' = 'qris') {
+async function payMeanwhile(
+  meanwhile: () => Promise<unknown>,
+  by: 'qris' | 'transfer' = 'qris',
+  hasCome = false,
+) {
   const way = createWayToMoney();
   const shown = bill();
   const { agreed } = (await way.charge({ ...ways, by, bill: shown }, till)) as Charged;
   await meanwhile();
-  const input = PAID[by]!(shown.toPay);
+  const input = { ...PAID[by]!(shown.toPay), hasCome };
   expect(await way.pay(shown, { ...input, agreed }, till, store)).toBe(false);
   const payAgain = () => way.pay(bill(), { ...input, agreed: null }, till, store);
   return { payAgain, paid: shown.toPay, watch: way.watch };
@@ -447,16 +451,31 @@ test('of equal dishes that stand apart on a bill, only so many are called gone a
   expect(told).toEqual([expect.stringContaining(`1x ${spicy!.name} sudah`)]);
 });
 
+async function payElsewhere(): Promise<void> {
+  const updated_at = new Date(Date.now() + 1000).toISOString();
+  bills().change('orders', orderId, { status: 'paid', payment_method: 'qris', updated_at });
+  await syncNow(true);
+}
+
 test('the money for a bill that was paid elsewhere meanwhile goes back', async () => {
   await openBill();
-  await payMeanwhile(async () => {
-    const updated_at = new Date(Date.now() + 1000).toISOString();
-    bills().change('orders', orderId, { status: 'paid', payment_method: 'cash', updated_at });
-    await syncNow(true);
-  });
+  await payMeanwhile(payElsewhere);
   expect(told).toEqual([
     expect.stringMatching(/^Bill ini sudah dibayar di tempat lain\. Kembalikan Rp\s[\d.]+ ke tamu\.$/),
   ]);
+});
+
+test.each([
+  ['is paid elsewhere', payElsewhere, /dibayar di tempat lain\. Di sini tidak ada uang yang diterima\.$/],
+  [
+    'becomes less',
+    () => pisahNotaTerbuka(orderId, [{ id: cart().items[0]!.line_id, jumlah: 1 }], counter.owner),
+    /di tempat lain\. Simpan sekali lagi\.$/,
+  ],
+])('nothing is given back of what has come by phone for a bill that %s', async (_, meanwhile, sentence) => {
+  await openBill();
+  await payMeanwhile(meanwhile, 'qris', true);
+  expect(told).toEqual([expect.stringMatching(sentence)]);
 });
 
 test.each<[string, () => Promise<unknown>, number]>([

@@ -220,7 +220,7 @@ export function createWayToMoney() {
         const hasPaid = Boolean(input.proof ?? input.parts);
         till.tell(
           hasPaid
-            ? await refusedAfterPayment(failure, watch, withCart(bill, paid), input.parts)
+            ? await refusedAfterPayment(failure, watch, withCart(bill, paid), input)
             : messageOf(failure),
         );
         return false;

@@ -74,7 +74,12 @@ test('guests who have paid from their phones come up on the screen: a tap settle
   await page.getByRole('button', { name: 'Ya, batalkan' }).click();
   await (await photographQris(page, sheet)).click();
   await sheet.getByRole('button', { name: 'Batal' }).click();
-  await page.getByRole('button', { name: 'Bayar campuran' }).click();
+  // Nor is it one of two equal shares.
+  await page.getByRole('button', { name: 'Lainnya' }).click();
+  await page.getByText('Bagi rata…').click();
+  await page.getByRole('button', { name: 'Lanjut bayar 2 orang' }).click();
+  await page.getByRole('button', { name: `Bayar campuran, sisa Rp ${left}` }).click();
+  expect(await sheet.getByLabel('Berapa yang dibayar dengan cara ini?').inputValue()).toBe('9.000');
   await (await photographQris(page, sheet)).click();
   await sheet.getByRole('button', { name: 'Tunai' }).click();
   await sheet.getByRole('button', { name: 'Terima tunai dan lunas' }).click();

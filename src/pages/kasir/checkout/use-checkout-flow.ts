@@ -209,8 +209,11 @@ export function useCheckoutFlow() {
       case 'kartu':
         return void settleBillInCart(come!.payments[0]!, approval.withApproval);
       case 'campuran':
-      case 'bagi-rata':
-        return setStep({ is: 'campuran', people, byPhone: come?.amount, agreed, guestPayments });
+      case 'bagi-rata': {
+        // What has come by phone is no equal share.
+        const shares = charged.by === 'bagi-rata' ? people : null;
+        return setStep({ is: 'campuran', people: shares, byPhone: come?.amount, agreed, guestPayments });
+      }
       case 'saldo':
         return setStep({ is: 'saldo', agreed });
       default:

@@ -71,11 +71,8 @@ export function useCheckoutFlow() {
   const orderId = useCartStore((cart) => cart.currentOrderId);
   const savedBill = useCartStore((cart) => cart.savedBill);
   const isPartnered = useCartStore((cart) => cart.deliveryPartnerId !== null);
-  const isEmptied = useCartStore((cart) => cart.savedBill !== null && cart.items.length === 0);
-  // After a start of the app, people still have to hear what their guest has given.
-  const [wasEmptied] = useState(() => isEmptied && !hasUnstoredMoney());
   /** Others have taken off or paid whatever was to be paid here. */
-  const hasLostDishes = isEmptied && !wasEmptied;
+  const hasLostDishes = useCartStore((cart) => cart.savedBill !== null && cart.items.length === 0);
   const [step, setStep] = useKeptStep<CheckoutStep | null>('open step', null, whileGuestPays);
   const [isPaid, setPaid] = useState(false);
   /** Loaded anew, a bill has to pass again: it may hold more then. */

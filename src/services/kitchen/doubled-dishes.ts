@@ -29,7 +29,7 @@ export async function withoutDoubled<Line extends { id: string; qty: number; ter
   const families = new Set(lines.flatMap(({ id, terbagi }) => (terbagi === 1 ? familyOf(id) : [])));
   if (families.size === 0) return lines;
   const portions = await read<Portions>(
-    `SELECT oi.id, oi.quantity, ${MADE_PORTIONS_SQL} AS made,
+    `SELECT oi.id, oi.quantity, oi.satuan, oi.order_id, oi.cancelled, oi.cancel_reason, ${MADE_PORTIONS_SQL} AS made,
        IIF(oi.cancelled = 0 AND (o.${UNPAID_STATUS_SQL} OR (o.status = 'paid' AND o.refunded_at IS NULL)),
          oi.quantity - ${REFUNDED_QTY_SQL}, 0) AS live
      FROM json_each(?) AS keluarga

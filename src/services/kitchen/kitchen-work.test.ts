@@ -10,6 +10,7 @@ import { portionId } from '@/lib/order/portion-id';
 import { recallClockLead } from '@/lib/server-clock';
 import { newId } from '@/lib/uuid';
 import { tolakBarang } from '@/services/bills/reject-item';
+import { pisahNotaTerbuka } from '@/services/bills/split-bill';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import { saveOrder } from '@/services/order/pay/save-paid';
 import { loadKitchenOrders } from './kitchen-display';
@@ -160,6 +161,14 @@ test.each<[string, number, number[]]>([
   await run("UPDATE orders SET status = 'paid'");
   if (wanted.length === 0) await markLineServed(second);
   expect(await shown(kitchenToMakeCards)).toEqual(wanted);
+});
+
+test('of what is weighed and stands on two bills, a piece that has got more on the scales is asked for whole', async () => {
+  const { orderId, lines } = await openBill(3, 1);
+  await run("UPDATE order_items SET satuan = 'kg' WHERE id = ?", [lines[0]!]);
+  await pisahNotaTerbuka(orderId, [{ id: lines[0]!, jumlah: 1 }], counter.owner);
+  await run('UPDATE order_items SET quantity = 3 WHERE quantity = 2');
+  expect((await shown(kitchenToMakeCards)).toSorted((one, other) => one - other)).toEqual([1, 1, 3]);
 });
 
 test('a station sees its own dishes and those that no other station here would make', async () => {

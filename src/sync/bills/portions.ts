@@ -1,5 +1,6 @@
 import { tailFor, tailOf } from '@/lib/derived-id';
 import { toMilli } from '@/lib/money/quantity';
+import { hasComeFrom, isRestOf } from '@/lib/order/moved-lines';
 import { textOf } from '@/lib/parse-object';
 import { serverNowIso } from '@/lib/server-clock';
 import type { PulledRow } from '@/sync/ground/statement';
@@ -39,20 +40,14 @@ export function stateOf({ line, order, isLate }: Portion): 'open' | 'paid' | 'la
   return isMoved(order) ? 'late' : 'off';
 }
 
-/** Whether the line took portions of this one along to its bill. */
-export const hasComeFrom = ({ id, order_id }: PulledRow, origin: unknown) =>
-  tailFor(textOf(origin), textOf(order_id)) === tailOf(textOf(id));
-
 export const milliOf = ({ line }: Portion) => toMilli(Number(line.quantity));
 const sumOf = (portions: readonly Portion[]) => portions.reduce((sum, one) => sum + milliOf(one), 0);
 
-/** Whether the second line holds what stayed on the bill when some of the first one's portions were moved away. */
-const isRestOf = (rest: Portion, { line }: Portion) =>
-  tailOf(textOf(rest.line.id)) === tailFor(textOf(line.id), 'sisa');
-
 /** Where portions of the line have gone, also by way of others. */
 export function heirsOf(portion: Portion, portions: readonly Portion[]): Portion[] {
-  const next = portions.filter((one) => hasComeFrom(one.line, portion.line.id) || isRestOf(one, portion));
+  const next = portions.filter(
+    (one) => hasComeFrom(one.line, portion.line.id) || isRestOf(one.line, portion.line.id),
+  );
   return next.flatMap((one) => [one, ...heirsOf(one, portions)]);
 }
 
@@ -62,7 +57,9 @@ export function heirsOf(portion: Portion, portions: readonly Portion[]): Portion
  */
 export function doubledByPayment(portions: readonly Portion[]): Portion[] {
   const paid = portions.filter((one) => isSettled(one.order) && !isCalledOff(one.line));
-  return paid.filter((rest) => paid.some((one) => one.order.id === rest.order.id && isRestOf(rest, one)));
+  return paid.filter((rest) =>
+    paid.some((one) => one.order.id === rest.order.id && isRestOf(rest.line, one.line.id)),
+  );
 }
 
 /** In thousandths. */
@@ -70,7 +67,7 @@ export function countPortions(portions: readonly Portion[]): number {
   // One tablet has called off the whole dish, or paid it, while another one divided it: with the rest that this one left
   // on the bill, some portions are called off or paid in two rows.
   const isTwice = (portion: Portion, rest: Portion) =>
-    isRestOf(rest, portion) &&
+    isRestOf(rest.line, portion.line.id) &&
     stateOf(rest) === stateOf(portion) &&
     (stateOf(rest) === 'off' || (stateOf(rest) === 'paid' && rest.order.id === portion.order.id));
   const twice = portions.flatMap((portion) => {

@@ -4,13 +4,14 @@ import { inFamilySql } from '@/db/families';
 import { statusList } from '@/db/order-status';
 import { UNPAID_STATUSES } from '@/lib/order/order-values';
 import { familyOf } from '@/lib/derived-id';
+import { hasComeFrom } from '@/lib/order/moved-lines';
 import { textOf } from '@/lib/parse-object';
 import type { PulledRow, PulledTables } from '@/sync/ground/statement';
 import { isSettled, isUnpaid } from './bill-copy';
 import { comingDishesStatement, readComingDishes, readLeftOutDishes, reasonsOf } from './left-out-dishes';
 import { wasSeen } from './line-reasons';
 import { readWaitingLines } from './passed-dishes';
-import { hasComeFrom, stateOf } from './portions';
+import { stateOf } from './portions';
 import { readPortions, withLate } from './read-portions';
 
 /** What an answer of the server says of orders that people may be changing here. */

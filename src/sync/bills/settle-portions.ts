@@ -2,6 +2,7 @@ import { ALREADY_MOVED } from '@/lib/order/move-reasons';
 import { derivedId, familyOf, isFirstOfFamily } from '@/lib/derived-id';
 import { groupBy } from '@/lib/group-by';
 import { priceTimesQty, subtractQty } from '@/lib/money/quantity';
+import { hasComeFrom } from '@/lib/order/moved-lines';
 import { orderedPortions, portionId } from '@/lib/order/portion-id';
 import { textOf } from '@/lib/parse-object';
 import type { PulledRow } from '@/sync/ground/statement';
@@ -16,7 +17,6 @@ import {
   allotPortions,
   countPortions,
   doubledByPayment,
-  hasComeFrom,
   milliOf,
   progressColumns,
   progressElsewhere,

@@ -110,6 +110,8 @@ export class Book {
   weigh(dish: string, quantity: number): void {
     const portions = this.dishes.get(dish)!;
     if (quantity <= portions.ordered) return;
+    // Whoever refused the piece meant all of it, whatever it weighed by then.
+    if (portions.calledOff === portions.ordered) portions.calledOff = quantity;
     portions.ordered = quantity;
     portions.made = 0;
   }

@@ -5,7 +5,7 @@ import { startCentralServer } from '#test/central-server/server';
 import { clickTwice, WITH_DATABASE } from './app';
 import { addFirstItem, buyerName, openShift, OWNER_PIN, tapPin } from './business';
 import { openBusiness } from './for-test';
-import { connectByCode, SERVER_PIN } from './linked-tablet';
+import { connectByCode, joinServer, SERVER_PIN, shareMasters } from './linked-tablet';
 
 test('two guests who sit apart pay together: their bills are found, joined and paid as one', async () => {
   const { page } = await openBusiness(WITH_DATABASE);
@@ -284,6 +284,95 @@ test('what another tablet takes off a bill while it is being paid is seen before
   await page.locator('[data-uji="lunas"]').waitFor();
   const paid = await page.evaluate(() => appDatabase.query('SELECT status, discount_amount FROM orders'));
   expect(paid).toEqual([{ status: 'paid', discount_amount: 5000 }]);
+});
+
+test('what is weighed anew, less and then more, keeps its last weight though the server sends the bill again, and is paid once', async () => {
+  const server = await startCentralServer();
+  onTestFinished(() => server.close());
+  const { page } = await openBusiness(WITH_DATABASE);
+  await openShift(page, '200000');
+  await page.evaluate(() =>
+    appDatabase.runBatch([
+      { statement: 'UPDATE outlets SET tagih_hanya_dibuat = 0, tax_rate = 0, service_charge_rate = 0' },
+      {
+        statement:
+          "UPDATE menu_items SET jual_pecahan = 1, satuan_jual = 'kg', base_price = 20000 WHERE name = 'Roti Bakar'",
+      },
+    ]),
+  );
+  await shareMasters(page, server);
+  await joinServer(page, server);
+  const { records } = server.business.sync;
+  /** Once the server has the bill, and its copy has come back. */
+  const expectWeights = async (weight: number, ...takenOff: number[]) => {
+    await page.evaluate(async () => {
+      const { syncNow } = await appDatabase.sync();
+      for (let turn = 0; turn < 3; turn += 1) {
+        while ((await syncNow(true)).dilewati) await new Promise((resolve) => setTimeout(resolve, 100));
+      }
+    });
+    const lines = [
+      { quantity: weight, cancelled: 0 },
+      ...takenOff.map((quantity) => ({ quantity, cancelled: 1 })),
+    ];
+    const stored = await page.evaluate(() =>
+      appDatabase.query('SELECT quantity, cancelled FROM order_items ORDER BY cancelled'),
+    );
+    expect(stored).toEqual(lines);
+    const sent = records
+      .rows('order_items')
+      .toSorted((one, other) => Number(one.cancelled) - Number(other.cancelled));
+    expect(sent).toMatchObject(lines);
+  };
+
+  await page.getByLabel('Mode order').selectOption('dine_in');
+  await page
+    .getByRole('button', { name: /^(Pilih )?Meja/ })
+    .first()
+    .click();
+  await page
+    .getByRole('button', { name: /Kosong/ })
+    .first()
+    .click();
+  await page.locator('[data-menu]', { hasText: 'Roti Bakar' }).click();
+  await page.getByLabel('Jumlah dalam kg').fill('1,25');
+  await page.getByRole('button', { name: /Tambah ke Cart/ }).click();
+  await page.getByRole('button', { name: 'Bayar Nanti' }).click();
+  // The floor plan tells what is due.
+  const tableWith = (due: string) => page.getByRole('button', { name: /Terisi/ }).filter({ hasText: due });
+  await tableWith('25.000').waitFor();
+  await expectWeights(1.25);
+
+  const openAgain = async () => {
+    await page.getByRole('button', { name: /Terisi/ }).click();
+    await page.getByRole('dialog').getByRole('button', { name: 'Lanjutkan Pesanan' }).click();
+  };
+  const weighAnew = async (kilos: string) => {
+    await openAgain();
+    await page.locator('[data-baris] > button').click();
+    await page.getByRole('button', { name: 'Ubah jumlah Roti Bakar' }).click();
+    await page.getByLabel('Jumlah Roti Bakar dalam kg').fill(kilos);
+    await page.keyboard.press('Enter');
+    await page.getByRole('button', { name: 'Bayar Nanti' }).click();
+  };
+  await weighAnew('0,8');
+  await page.getByLabel('Alasan pembatalan').fill('Salah timbang');
+  await page.getByRole('button', { name: 'Batalkan Barang' }).click();
+  await tableWith('16.000').waitFor();
+  await expectWeights(0.8, 0.45);
+  await weighAnew('1,9');
+  await tableWith('38.000').waitFor();
+  await expectWeights(1.9, 0.45);
+
+  await openAgain();
+  await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+  await page.getByRole('button', { name: 'Sudah dibuat' }).click();
+  await page.getByRole('button', { name: /Uang pas.*38\.000/ }).click();
+  await page.locator('[data-uji="lunas"]').waitFor();
+  await expectWeights(1.9, 0.45);
+  const paid = await page.evaluate(() => appDatabase.query('SELECT status, total FROM orders'));
+  expect(paid).toEqual([{ status: 'paid', total: 38_000 }]);
+  expect(await page.getByText(/Kelebihan bayar/).count()).toBe(0);
 });
 
 test('a dish that is called off elsewhere after its guest has paid by QRIS goes back, and nothing is asked of what comes', async () => {

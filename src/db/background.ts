@@ -4,16 +4,7 @@ import { databaseIn } from './database';
  * The database for work that nobody waits for, the sync above all: the same operations, whose turns come after
  * everybody else's.
  */
-export const {
-  query,
-  getAll,
-  getFirst,
-  run,
-  runBatch,
-  runBatchBertahan,
-  dalamTransaksiTanpaKunciAsing,
-  bacaSerentak,
-  databaseImage,
-} = databaseIn('background');
+export const { query, getFirst, run, runBatch, runBatchBertahan, bacaSerentak, databaseImage } =
+  databaseIn('background');
 
 export { tellTogether } from './written-tables';

@@ -7,8 +7,6 @@ import { REFERENCE_MISSING_TEXT } from './ground/pending-texts';
 import { listFailedPushOrders, listFailedPushRows } from './push/refusals';
 import { nameRows } from './row-names';
 
-export type StuckData = Awaited<ReturnType<typeof readStuckData>>;
-
 export const stuckDataQuery = (outletId: string) =>
   queryOptions({
     queryKey: ['data-tertahan', outletId],

@@ -175,6 +175,7 @@ export async function tuntaskanWal(through: Query = query): Promise<void> {
   await through('PRAGMA wal_checkpoint(TRUNCATE)').catch(() => undefined);
 }
 
+/** Empty where the engine gives none. Copies are made of `databaseImage`. */
 export async function urlBerkasDatabase(): Promise<string> {
   return await opened().fileUrl();
 }

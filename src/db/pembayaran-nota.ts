@@ -96,6 +96,7 @@ export function breakdownDetails(
 
 /** What every report means by sales, and by sales without tax. */
 export const REVENUE_SUM_SQL = 'COALESCE(SUM(total), 0)';
+/** For queries that join a table with a `total` of its own; those of the reports have none. */
 export const revenueSumSql = (alias = 'o') => `COALESCE(SUM(${alias}.total), 0)`;
 export const revenueExTaxSql = (alias = 'o') =>
   `(${alias}.total - COALESCE(${alias}.tax_amount, 0) - COALESCE(${alias}.delivery_fee, 0))`;

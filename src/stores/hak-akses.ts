@@ -29,6 +29,7 @@ export const useCanInputStock = () => useRight((user, flags) => stockInputRefusa
 export const useCanCancelBatch = () => useRight((user, flags) => batchCancelRefusal(user, flags) === null);
 export const useCanDeleteMenu = () => useRight(canDeleteMenu);
 export const useCanDeleteLocalData = () => useRight(canDeleteLocalData);
+/** Screens offer it to whoever has the right, if need be with a superior's PIN: `useHasCancelRight`. */
 export const useCanCancelOrders = () => useRight(canCancelOrders);
 export const useCanVoidOrders = () => useRight(canVoidOrders);
 export const useCanRefundOrders = () => useRight(canRefundOrders);

@@ -71,6 +71,7 @@ const PENDING = {
   cash_denominations: '',
 } satisfies Partial<Record<keyof Tables, string>>;
 
+/** Who deletes data counts more of them, with `countUnsentByTable`. */
 export const PENDING_COUNT_TABLES = Object.keys(PENDING) as (keyof typeof PENDING)[];
 
 const COUNT_ALL = Object.entries(PENDING)

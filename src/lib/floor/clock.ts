@@ -51,7 +51,7 @@ export function mealTimeLine(arrival: string, ownMinutes: number | null, usualMi
   return `Lama makan ${formatMealDuration(minutes)}${end && `, sampai ${end}`}`;
 }
 
-/** What to tell guests who book. */
+/** What to tell guests who book; their form says the same with the hour set apart. */
 export function mealTimeAdvice(arrival: string, minutes: number): string {
   const end = clockAfterMinutes(arrival, minutes);
   const told = end ? `: meja dipakai sampai pukul ${end}.` : ' batas waktu makannya.';

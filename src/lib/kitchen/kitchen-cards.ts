@@ -52,6 +52,7 @@ export function kitchenReadyCards(cards: readonly KitchenCard[]): KitchenCard[] 
   });
 }
 
+/** Every dish with its order. The kitchen's screen keeps cards, also for one dish each. */
 export function flattenKitchenCards(cards: readonly KitchenCard[]): KitchenItem[] {
   return cards.flatMap(({ id, items, kunci: _key, tambahan: _addition, ...order }) =>
     items.map((item) => ({ ...order, ...item, order_id: id })),

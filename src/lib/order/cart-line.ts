@@ -89,6 +89,7 @@ export function countCartUnits(lines: readonly CartLine[]): number {
   return lines.reduce((sum, line) => sum + (line.satuan ? 1 : line.quantity), 0);
 }
 
+/** Before any discount. What screens show has been priced by the cart's store. */
 export function cartSubtotal(lines: readonly CartLine[]): number {
   return lines.reduce((sum, line) => sum + priceTimesQty(line.unit_price, line.quantity), 0);
 }

@@ -149,6 +149,7 @@ export async function* potonganIsi(
   }
 }
 
+/** The app asks through `askServer`: what a public network answers may be a page. */
 export async function bacaJsonBerbatas(
   response: Response,
   chunkMs: number,
@@ -170,6 +171,7 @@ export function masihDiJalan(jalur: string, kini = jamMonoton()): boolean {
   return false;
 }
 
+/** Only tests need it: a lane ends with its answer, or after a while. */
 export function lupakanSemuaDiJalan(): void {
   lanes.clear();
 }

@@ -133,6 +133,7 @@ export async function createStaff(staff: NewStaff, actorId: string): Promise<str
   return id;
 }
 
+/** The form saves a new password or PIN along, with `editStaff`. */
 export async function updateStaff(id: string, changes: StaffChanges, actorId: string): Promise<void> {
   await editStaff(id, changes, actorId);
 }

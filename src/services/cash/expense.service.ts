@@ -138,6 +138,7 @@ export async function cancelExpense(expenseId: string, userId: string): Promise<
   });
 }
 
+/** The operations here judge whom they have read with their other facts. */
 export function assertCanManageExpenses(userId: string): Promise<void> {
   return requireRight(userId, canViewProfitReport, PESAN_BIAYA_HANYA_BERHAK_LABA);
 }

@@ -57,6 +57,7 @@ export async function totalPayables(): Promise<number> {
   return (await getFirst<{ total: number }>(sum))?.total ?? 0;
 }
 
+/** A payment judges whom it has read with its other facts. */
 export async function assertCanPaySupplier(userId: string): Promise<void> {
   judgePayer(await muatPelakuStaf(userId));
 }

@@ -8,6 +8,7 @@ export async function readOutletResetCounter(outletId: string, read: Query = que
   return stored !== null && /^\d+$/.test(stored) ? Number(stored) : null;
 }
 
+/** Who registers a tablet writes the statement with the rest of it. */
 export async function seedOutletResetCounter(outletId: string, counter: number): Promise<void> {
   await runBatch(seedCounterStatement(outletId, counter));
 }

@@ -94,6 +94,7 @@ export interface VoucherInput {
   valid_to?: string | null;
 }
 
+/** Also with a code of one's own; the promotions' screen has many made at once. */
 export async function createVoucher(input: VoucherInput): Promise<Voucher> {
   const chosen = input.code?.trim().toUpperCase();
   if (chosen && (await getVoucherByCode(chosen))) throw new Error('Kode voucher sudah dipakai.');

@@ -64,6 +64,7 @@ export function keteranganPendaftaran(
   return mode === 'online' ? 'wajib' : 'tidak-perlu';
 }
 
+/** Screens find it among the settings in the app's store. */
 export async function jenisPerangkat(): Promise<DeviceKind | ''> {
   return ((await readSetting('device_kind')) ?? '') as DeviceKind | '';
 }

@@ -95,7 +95,10 @@ export async function daftarMejaPilihan(outletId: string): Promise<RoomWithTable
   return rooms.map((room) => ({ ...room, meja: byRoom.get(room.id) ?? [] }));
 }
 
-/** Moves an unpaid bill to the order type and table that the cashier has chosen for it; false where it stays. */
+/**
+ * Moves an unpaid bill to the order type and table that the cashier has chosen for it; false where it stays. The
+ * counter moves it with its dishes, in `updateOpenOrder`.
+ */
 export async function sesuaikanMejaNota(
   orderId: string,
   orderType: OrderType,

@@ -62,6 +62,7 @@ export async function deactivateModifierGroup(id: string, userId: string): Promi
   logMenuChange('modifier_delete', userId, id);
 }
 
+/** Screens read the groups with their options. */
 export function listModifierOptions(groupId: string): Promise<Tables['modifier_options'][]> {
   return query(
     'SELECT * FROM modifier_options WHERE modifier_id = ? AND is_active = 1 ORDER BY sort_order, name',

@@ -31,6 +31,7 @@ export function listMaterialUnits(withInactive = false): Promise<Tables['materia
   return listNamed('material_units', { withInactive });
 }
 
+/** Screens take the queries above. */
 export function listMaterialCategories(withInactive = false): Promise<Tables['material_categories'][]> {
   return listNamed('material_categories', { withInactive });
 }

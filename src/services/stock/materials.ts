@@ -129,6 +129,7 @@ export async function setMaterialMinStock(id: string, value: number, userId: str
   await runBatch([updateRow('inventory_materials', id, { min_stock: Math.max(0, value) })]);
 }
 
+/** The form saves it with the rest, in `updateMaterial`. */
 export async function setMaterialCategory(
   id: string,
   categoryId: string | null,

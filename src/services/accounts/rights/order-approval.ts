@@ -96,16 +96,8 @@ export async function approveItemCancellation(
   );
 }
 
-export function pembatalanPerluPin(userId: string, outletId: string | null): Promise<boolean> {
-  return ask(userId, { outletId }, cancellingBillNeedsPin);
-}
-
 export function pembatalanNotaPerluPin(userId: string, orderId: string): Promise<boolean> {
   return ask(userId, { orderId }, cancellingBillNeedsPin);
-}
-
-export function pembatalanBarangPerluPin(userId: string, outletId: string | null): Promise<boolean> {
-  return ask(userId, { outletId }, cancellingItemsNeedsPin);
 }
 
 export function pembatalanBarangNotaPerluPin(userId: string, orderId: string): Promise<boolean> {
@@ -114,14 +106,6 @@ export function pembatalanBarangNotaPerluPin(userId: string, orderId: string): P
 
 export function diskonWarisanPerluAtasan(orderId: string | null, userId: string): Promise<boolean> {
   return ask(userId, { orderId }, (facts) => facts.isInherited && !may(facts.person, canCancelOrders));
-}
-
-export async function voidPerluPin(userId: string): Promise<boolean> {
-  return (await approvalWithoutPin(userId, 'can_void_order')) === null;
-}
-
-export async function refundPerluPin(userId: string): Promise<boolean> {
-  return (await approvalWithoutPin(userId, 'can_refund')) === null;
 }
 
 export function pelakuBolehBatalNota(userId: string): Promise<boolean> {
@@ -133,6 +117,24 @@ export function wajibPersetujuanBatal(
   outletSwitch: number | null | undefined,
 ): boolean {
   return setting === '1' || outletSwitch === 1;
+}
+
+// Single answers. The app's operations read all facts in their own turn, and its screens ask `approvalToUndo`.
+
+export function pembatalanPerluPin(userId: string, outletId: string | null): Promise<boolean> {
+  return ask(userId, { outletId }, cancellingBillNeedsPin);
+}
+
+export function pembatalanBarangPerluPin(userId: string, outletId: string | null): Promise<boolean> {
+  return ask(userId, { outletId }, cancellingItemsNeedsPin);
+}
+
+export async function voidPerluPin(userId: string): Promise<boolean> {
+  return (await approvalWithoutPin(userId, 'can_void_order')) === null;
+}
+
+export async function refundPerluPin(userId: string): Promise<boolean> {
+  return (await approvalWithoutPin(userId, 'can_refund')) === null;
 }
 
 export function pembatalanWajibPersetujuan(outletId: string | null): Promise<boolean> {

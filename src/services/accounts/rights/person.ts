@@ -61,11 +61,12 @@ export function hasPermission(userId: string | null, flag: PermissionFlag): Prom
   return userMay(userId, holderOf(flag));
 }
 
+/** With the words for approvals; operations that can say more take `requireRight`. */
 export function requirePermission(userId: string | null, flag: PermissionFlag): Promise<void> {
   return requireRight(userId, holderOf(flag), PESAN_PERSETUJUAN_TIDAK_SAH);
 }
 
-/** A cashier's flag permits, but never makes an approver. */
+/** A cashier's flag permits, but never makes an approver. Who has read the person asks `may`. */
 export function canApprove(userId: string | null | undefined, flag: PermissionFlag): Promise<boolean> {
   return userMay(userId, superiorWith(flag));
 }

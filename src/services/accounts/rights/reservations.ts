@@ -19,6 +19,7 @@ export function assertMayManageReservations(person: StaffActor | null, outlet: P
   if (!maySetReservations(person, outlet)) throw new Error(PESAN_RESERVASI_HANYA_ATASAN);
 }
 
+/** Screens ask the stores, and operations `maySetReservations` with what they have read. */
 export function mayManageReservations(userId: string, outletId: string): Promise<boolean> {
   return bacaSerentak(async (read) => {
     const [person, outlet] = await Promise.all([readPeople(read, [userId]), readOutlet(outletId, read)]);

@@ -23,6 +23,7 @@ export function resolvePaymentShift(
   return shift.id;
 }
 
+/** Operations read the setting with their other facts, and screens have it in the app's store. */
 export async function shiftWajib(): Promise<boolean> {
   return isShiftRequired(await readSetting('shift_required'));
 }

@@ -104,7 +104,7 @@ export interface ParkedOrder {
   item_count: number;
 }
 
-/** Unpaid bills that aren't the current bill of a table. */
+/** Unpaid bills that aren't the current bill of a table. The app's lists have them all. */
 export function listParkedOrders(outletId: string): Promise<ParkedOrder[]> {
   return query<ParkedOrder>(
     `SELECT id, local_order_number, order_type, customer_name, customer_phone, total, created_at,
@@ -122,6 +122,7 @@ export function listParkedOrders(outletId: string): Promise<ParkedOrder[]> {
   );
 }
 
+/** Lists of tables name the bill of each. */
 export async function findOpenOrderForTable(
   tableId: string,
 ): Promise<{ orderId: string; localOrderNumber: string } | null> {

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { run, runBatch } from '@/db/database';
+import type { Tables } from '@/db/rows';
 import { insertRow } from '@/db/statements';
 import { reportDateRange, wibDayEndIso, wibDayStartIso } from '@/lib/report-period';
 import { createMaterial } from '@/services/stock/materials';
@@ -217,31 +218,97 @@ test.each([
   },
 );
 
-test('what was sold without a cost is named, each line rounded half up', async () => {
-  await runBatch([
+test('each day keeps what its sales left over their cost, and gives up what came back that day', async () => {
+  const at = (day: number) => `2026-05-0${day}T05:00:00.000Z`;
+  const sale = (id: string, day: number, total: number, more: Partial<Tables['orders']> = {}) =>
     insertRow('orders', {
-      id: 'nota',
-      local_order_number: 'nota',
+      id,
+      local_order_number: id,
       outlet_id,
       order_type: 'takeaway',
       status: 'paid',
-      total: 501,
-      created_at: WITHIN,
-    }),
+      total,
+      created_at: at(day),
+      ...more,
+    });
+  const line = (order_id: string, name: string, quantity: number, hpp_snapshot: number | null, more = {}) =>
     insertRow('order_items', {
-      id: 'baris',
-      order_id: 'nota',
-      name: 'Kerupuk',
-      unit_price: 333.9,
-      quantity: 1.5,
-      subtotal: 501,
+      id: `${order_id} ${name}`,
+      order_id,
+      name,
+      unit_price: 10_000,
+      quantity,
+      subtotal: 10_000 * quantity,
+      hpp_snapshot,
+      ...more,
+    });
+  const refund = (order_id: string, day: number, amount: number, more: Partial<Tables['refunds']> = {}) =>
+    insertRow('refunds', {
+      id: `retur ${order_id}`,
+      order_id,
+      outlet_id,
+      amount,
+      refund_at: at(day),
+      created_at: at(day),
+      method: 'cash',
+      ...more,
+    });
+  await runBatch([
+    // 26.000 of dishes less 4.000, and what the state and the courier get.
+    sale('diskon', 5, 25_000, { discount_amount: 4000, tax_amount: 2000, delivery_fee: 1000 }),
+    line('diskon', 'Kopi', 2, 3000, { discount_amount: 4000 }),
+    line('diskon', 'Daging', 0.6, 12_345, { satuan: 'kg' }),
+    line('diskon', 'Roti', 1, 9999, { cancelled: 1 }),
+    sale('utuh', 5, 11_000, { tax_amount: 1000 }),
+    line('utuh', 'Teh', 1, 1000),
+    line('utuh', 'Air', 1, 0),
+    sale('tanpa-hpp', 6, 20_501),
+    line('tanpa-hpp', 'Kerupuk', 1.5, null, { unit_price: 333.9 }),
+    line('tanpa-hpp', 'Nasi', 2, null),
+    sale('terbuka', 6, 50_000, { status: 'open' }),
+    line('terbuka', 'Kopi', 5, 3000),
+    refund('diskon', 7, 8800, { jenis: 'sebagian', tax_amount: 800 }),
+    insertRow('refund_items', {
+      id: 'satu kopi',
+      refund_id: 'retur diskon',
+      order_item_id: 'diskon Kopi',
+      quantity: 1,
     }),
+    refund('utuh', 6, 11_000, { jenis: 'penuh', tax_amount: 1000 }),
   ]);
-  expect(await localCogsHistory({ outletId: outlet_id, ...PERIOD })).toMatchObject({
-    rows: [{ date: '2026-05-05', revenue: 501, cogs: 0, margin_pct: 100, uses_snapshot: false }],
-    hasSnapshotData: false,
-    omzetTanpaHpp: 500,
-    menuTanpaHpp: [{ nama: 'Kerupuk', omzet: 500 }],
+  const day = (
+    date: string,
+    revenue: number,
+    cogs: number,
+    margin_pct: number,
+    transaction_count: number,
+  ) => ({
+    date,
+    revenue,
+    cogs,
+    gross_profit: revenue - cogs,
+    margin_pct,
+    transaction_count,
+  });
+  expect(await localCogsHistory({ outletId: outlet_id, ...PERIOD })).toEqual({
+    rows: [
+      { ...day('2026-05-05', 32_000, 14_407, 55, 2), uses_snapshot: true },
+      { ...day('2026-05-06', 10_501, -1000, 109.5, 1), uses_snapshot: false },
+      { ...day('2026-05-07', -8000, -3000, 0, 0), uses_snapshot: true },
+    ],
+    totalRevenue: 34_501,
+    totalCogs: 10_407,
+    totalGrossProfit: 24_094,
+    avgMarginPct: 69.8,
+    hasSnapshotData: true,
+    // The crackers are 500: each line is rounded half up.
+    omzetTanpaHpp: 30_500,
+    barisTanpaHpp: 3,
+    menuTanpaHpp: [
+      { nama: 'Nasi', omzet: 20_000 },
+      { nama: 'Air', omzet: 10_000 },
+      { nama: 'Kerupuk', omzet: 500 },
+    ],
   });
 });
 

@@ -36,7 +36,7 @@ export function HppHistorisTab({ outletId, period }: AnalysisProps) {
               others={[
                 { label: 'Total Pendapatan', value: <Amount value={found.totalRevenue} size="judul" /> },
                 { label: 'Total HPP', value: <Amount value={found.totalCogs} size="judul" /> },
-                { label: 'Rata-rata Margin', value: `${found.avgMarginPct}%` },
+                { label: 'Rata-rata Margin', value: percent(found.avgMarginPct) },
               ]}
             />
             {found.barisTanpaHpp > 0 && <MissingCosts history={found} />}
@@ -50,7 +50,9 @@ export function HppHistorisTab({ outletId, period }: AnalysisProps) {
               <ChartPanel
                 title="Margin Kotor Harian (%)"
                 tall={false}
-                summary={found.rows.map(({ date, margin_pct: margin }) => `${formatDay(date)}: ${margin}%`)}
+                summary={found.rows.map(
+                  ({ date, margin_pct: margin }) => `${formatDay(date)}: ${percent(margin)}`,
+                )}
               >
                 <AreasChart
                   labels={found.rows.map(({ date }) => formatDayOfYear(date))}
@@ -109,7 +111,7 @@ function Days({ rows }: Pick<CogsHistory, 'rows'>) {
           id: 'margin',
           title: 'Margin',
           number: true,
-          cell: ({ margin_pct: margin }) => <b className={toneOf(margin)}>{margin}%</b>,
+          cell: ({ margin_pct: margin }) => <b className={toneOf(margin)}>{percent(margin)}</b>,
         },
       ]}
     />

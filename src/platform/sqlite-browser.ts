@@ -80,11 +80,17 @@ function startOnceFree(name: string): void {
   const look = () => {
     // The other one may still be closing.
     const signal = AbortSignal.timeout(WAIT_FOR_OTHER_MS);
-    navigator.locks.request(lockOf(name), { signal }, () => location.reload()).catch(() => undefined);
+    navigator.locks.request(lockOf(name), { signal }, loadAnew).catch(() => undefined);
   };
   onResume(look);
-  // Windows that stand side by side are both in front.
-  addEventListener('focus', look);
+  // Windows that stand side by side are both in front, and this one stays there when the other one crashes.
+  for (const sign of ['focus', 'pointerdown']) addEventListener(sign, look);
+}
+
+/** Keeps the name until this page is gone: an impatient tap would break off the load, and begin it once more. */
+function loadAnew(): Promise<never> {
+  location.reload();
+  return new Promise(() => {});
 }
 
 /** Whatever else goes wrong says nothing of the files. */

@@ -17,7 +17,7 @@ test('a second tab says that the app is open elsewhere, and opens it once the fi
     await second.goto(inject('appUrl'));
     const isElsewhere = second.getByText('Sorvena sudah terbuka di tab atau jendela lain');
     await isElsewhere.waitFor();
-    const comeBack = () => second.evaluate(() => void dispatchEvent(new Event('focus')));
+    const comeBack = () => second.mouse.click(1, 1);
     await comeBack();
 
     await page.getByText('Isi otomatis').click();

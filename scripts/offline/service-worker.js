@@ -14,9 +14,18 @@ async function keepAll() {
   const tries = await Promise.allSettled(FILES.map((file) => keep(file, cache)));
   const failures = tries.filter(({ status }) => status === 'rejected').map(({ reason }) => reason);
   if (failures.length === 0) return;
-  // On a tablet that is nearly full, half a version would take the room that the next sales need.
-  if (failures.some(({ name }) => name === 'QuotaExceededError')) await caches.delete(VERSION);
+  if (failures.some(({ name }) => name === 'QuotaExceededError')) await leaveRoom();
   throw failures[0];
+}
+
+// On a tablet that is nearly full, half a version would take what the next sales need, and so would each further try.
+async function leaveRoom() {
+  await caches.delete(VERSION);
+  for (const window of await openWindows()) window.postMessage('penuh');
+}
+
+function openWindows() {
+  return self.clients.matchAll({ type: 'window', includeUncontrolled: true });
 }
 
 // All names but those of the pages change with the content, so an older version may have the same file.
@@ -51,20 +60,18 @@ function isPage(answer) {
 }
 
 self.addEventListener('message', (event) => {
-  const windows = self.clients.matchAll({ type: 'window', includeUncontrolled: true });
-  event.waitUntil(windows.then(({ length }) => length === 1 && self.skipWaiting()));
+  // The one that asked may be closed by now, and somebody work in the only one left.
+  const isAlone = (windows) => windows.length === 1 && windows[0].id === event.source.id;
+  event.waitUntil(openWindows().then((windows) => isAlone(windows) && self.skipWaiting()));
 });
 
 self.addEventListener('activate', (event) => {
   event.waitUntil(
     caches
       .keys()
-      .then((versions) => {
-        // What the next version has already stored must stay. It removes the rest once its turn comes.
-        if (self.registration.installing || self.registration.waiting) return;
-        const old = versions.filter((version) => version !== VERSION);
-        return Promise.all(old.map((version) => caches.delete(version)));
-      })
+      // They stand in the order in which they came. What the next version has already stored must stay.
+      .then((versions) => versions.slice(0, versions.indexOf(VERSION)))
+      .then((old) => Promise.all(old.map((version) => caches.delete(version))))
       // Screens that the first window hasn't opened yet come from here too.
       .then(() => self.clients.claim()),
   );

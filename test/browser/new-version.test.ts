@@ -8,7 +8,7 @@ import { expect, inject, onTestFinished, test } from 'vitest';
 import { openApp } from './app';
 import { serveFiles } from './serve';
 
-test('a new version starts with its own page, also where the browser still has the old one', async () => {
+test('a new version starts with its own page, also where the browser still has the old one, and leaves nothing behind where it has no room', async () => {
   const script = await readFile('scripts/offline/service-worker.js', 'utf8');
   let version = 1;
   let isUploaded = true;
@@ -48,6 +48,13 @@ test('a new version starts with its own page, also where the browser still has t
   expect(await install()).toBe('activated');
   await page.reload();
   expect(await page.innerText('body')).toBe('versi 2');
+
+  version = 3;
+  const cdp = await page.context().newCDPSession(page);
+  const { origin } = new URL(page.url());
+  await cdp.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1 });
+  expect(await install()).toBe('redundant');
+  expect(await page.evaluate(() => caches.keys())).toEqual(['versi-2']);
 });
 
 test('a file that was lost is asked for again, and a new version is there at the first start after it was built', async () => {

@@ -53,7 +53,7 @@ export function CheckoutPage() {
   );
   return (
     <div className="flex h-full flex-col">
-      <CheckoutHeader flow={flow} />
+      <CheckoutHeader flow={flow} hasToasts={isLargeTablet} />
       <div
         inert={isStoring || flow.till.isChecking}
         className="grid min-h-0 flex-1 grid-cols-1 content-start items-start gap-4 overflow-y-auto px-3 pb-4 tegak:grid-cols-2 tegak:px-4 lebar:grid-cols-[minmax(0,3fr)_minmax(0,3fr)_minmax(420px,5fr)] lebar:grid-rows-[minmax(0,1fr)_auto] lebar:gap-y-0 lebar:overflow-hidden lebar:*:row-start-1 lebar:*:max-h-full lebar:*:overflow-y-auto scroll-pb-28 lebar:*:scroll-pb-44"
@@ -71,7 +71,7 @@ export function CheckoutPage() {
           className="max-h-[35dvh] shrink-0 overflow-y-auto px-3 py-2 ceper:max-h-[25dvh] rendah:hidden"
         />
       )}
-      <ToastPlace />
+      {!isLargeTablet && <ToastPlace />}
       <footer className="flex shrink-0 items-center gap-4 border-t border-garis bg-kertas px-3 py-2 ceper:gap-3 lebar:hidden">
         <div className="flex max-w-3/5 shrink-0 flex-wrap gap-x-3">
           <div>
@@ -94,7 +94,20 @@ export function CheckoutPage() {
   );
 }
 
-function CheckoutHeader({ flow: { isStoring, central, leave, open } }: { flow: CheckoutFlow }) {
+function CheckoutHeader({
+  flow: { isStoring, central, leave, open },
+  hasToasts,
+}: {
+  flow: CheckoutFlow;
+  /** Where the button that ends the sale stands at the foot, they would push it away. */
+  hasToasts: boolean;
+}) {
+  const title = (
+    <div className="text-center">
+      <h1 className="text-judul font-tebal">Pembayaran</h1>
+      <OrderNumber isChecking={central.isAskingAside} />
+    </div>
+  );
   return (
     <header className="grid shrink-0 grid-cols-[1fr_auto_1fr] items-center gap-2 px-2 py-2 tegak:px-4 ceper:py-0 rendah:hidden">
       <Button
@@ -107,10 +120,13 @@ function CheckoutHeader({ flow: { isStoring, central, leave, open } }: { flow: C
       >
         <span className="max-tegak:sr-only">Kembali ke kasir</span>
       </Button>
-      <div className="text-center">
-        <h1 className="text-judul font-tebal">Pembayaran</h1>
-        <OrderNumber isChecking={central.isAskingAside} />
-      </div>
+      {hasToasts ? (
+        <div className="-my-4">
+          <ToastPlace>{title}</ToastPlace>
+        </div>
+      ) : (
+        title
+      )}
       <Button
         kind="polos"
         size="sedang"

@@ -47,7 +47,7 @@ export interface SqliteHost {
 }
 
 export const ENGINE_MISSING =
-  'Mesin database Sorvena tidak termuat. Periksa koneksi internet, lalu muat ulang halaman ini.';
+  'Mesin database Sorvena tidak termuat. Periksa koneksi internet, lalu tutup Sorvena dan buka lagi.';
 export const OPEN_ELSEWHERE =
   'Sorvena sudah terbuka di tab atau jendela lain: tutup yang itu, lalu kembali ke sini.';
 

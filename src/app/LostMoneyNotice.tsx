@@ -23,12 +23,17 @@ export function LostMoneyNotice() {
       {unread.map((lost) => (
         <Lost key={lost.by} {...lost} />
       ))}
-      <p>Periksa uangnya, lalu catat lagi penjualannya atau kembalikan uangnya.</p>
     </ModalDialog>
   );
 }
 
-function Lost({ taken, maybePaid, by, sale }: LostMoney) {
+function Lost({
+  taken,
+  maybePaid,
+  by,
+  sale,
+  why = 'Periksa uangnya, lalu catat lagi penjualannya atau kembalikan uangnya.',
+}: LostMoney) {
   return (
     <section className="flex flex-col gap-1">
       <div className="mb-1 flex flex-col gap-2 rounded-tombol bg-awas-muda p-4 text-awas">
@@ -37,6 +42,7 @@ function Lost({ taken, maybePaid, by, sale }: LostMoney) {
       </div>
       <p className="text-label">{sale}</p>
       <p className="text-label text-tinta-2">{by}</p>
+      <p>{why}</p>
     </section>
   );
 }

@@ -13,7 +13,14 @@ import { useAppStore } from './app.store';
 import { useAuthStore } from './auth.store';
 import { useCartStore, type Cart } from './cart.store';
 import { keepPhoto } from './kept-photos';
-import { keepSale, takeBackSale, useLostMoney } from './kept-sale';
+import {
+  forgetMoney,
+  keepSale,
+  leaveWordOfMoney,
+  takeBackSale,
+  tellOfMoney,
+  useLostMoney,
+} from './kept-sale';
 import { loadOffers } from './offers.store';
 import { goOnWith, stepsOf } from './payment-steps';
 
@@ -136,4 +143,29 @@ test.each<[string, () => Promise<void>, (lost: Cart) => unknown, 'told' | 'silen
   expect(useLostMoney.getState()).toEqual({ unread });
   useLostMoney.setState({ unread: [] });
   expect(stored.has(KEY)).toBe(false);
+});
+
+test('what guests have paid is known, though their cashier has gone on before it was stored, also where the app ends then', async () => {
+  await sellTwo();
+  const before = cart();
+  const leave = () => {
+    goOnWith({ [`${before.saleId} parts`]: [{ jumlah: 10_000, foto: null }] });
+    leaveWordOfMoney(before, 'Sari', true);
+  };
+  leave();
+  await takeBackSale();
+  const { unread } = useLostMoney.getState();
+  expect(unread).toMatchObject([{ taken: 10_000, maybePaid: 0 }]);
+  useLostMoney.setState({ unread: [] });
+
+  forgetMoney(before.saleId);
+  expect(stored.has(KEY)).toBe(false);
+  expect(tellOfMoney(before.saleId, 'Bill ini sudah dibayar di tempat lain.')).toBe(false);
+
+  leave();
+  expect(useLostMoney.getState().unread).toEqual([]);
+  expect(tellOfMoney(before.saleId, 'Bill ini sudah dibayar di tempat lain.')).toBe(true);
+  expect(useLostMoney.getState().unread).toMatchObject([
+    { taken: 10_000, why: 'Bill ini sudah dibayar di tempat lain.' },
+  ]);
 });

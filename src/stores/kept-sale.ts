@@ -35,10 +35,15 @@ export interface LostMoney {
   by: string;
   /** The guest and the dishes. */
   sale: string;
+  /** What has refused it, and what to do now. */
+  why?: string;
 }
 
 /** Until somebody has read of it. */
 export const useLostMoney = create<{ unread: readonly LostMoney[] }>()(() => ({ unread: [] }));
+
+/** By sale, while it is being stored though its cashier has gone on. */
+const underWay = new Map<string, LostMoney>();
 
 /**
  * On a cheap tablet the system throws the page away while another app is in front, such as the bank's. So the sale in
@@ -99,7 +104,7 @@ async function mayGoOn({ userId, outletId, period, cart }: KeptSale): Promise<bo
 
 function keep(): void {
   const sale = document.hidden ? saleInHand() : null;
-  const lost = useLostMoney.getState().unread;
+  const lost = [...useLostMoney.getState().unread, ...underWay.values()];
   try {
     if (!sale && lost.length === 0) localStorage.removeItem(STORAGE_KEY);
     else localStorage.setItem(STORAGE_KEY, JSON.stringify({ sale, lost }, photosApart));
@@ -132,11 +137,29 @@ function moneyOfSale({ saleId, items, customerName }: Cart, cashier: string): Lo
   return { ...money, by, sale: [customerName, dishes.join(', ')].filter(Boolean).join(': ') };
 }
 
-/** Nobody can go on with the payment, of which others have to know. */
-export function leaveWordOfMoney(cart: Cart, cashier: string): void {
+/** Nobody can go on with the payment, of which others have to know; one that `isBeingStored` may still end well. */
+export function leaveWordOfMoney(cart: Cart, cashier: string, isBeingStored: boolean): void {
   const lost = moneyOfSale(cart, cashier);
   forgetSteps(cart.saleId);
-  if (lost) useLostMoney.setState(({ unread }) => ({ unread: [...unread, lost] }));
+  if (!lost) return;
+  underWay.set(cart.saleId, lost);
+  if (isBeingStored) keep();
+  else tellOfMoney(cart.saleId);
+}
+
+/** The sale isn't stored. Tells whether there is money of which people now read. */
+export function tellOfMoney(saleId: string, why?: string): boolean {
+  const lost = underWay.get(saleId);
+  if (!lost) return false;
+  underWay.delete(saleId);
+  useLostMoney.setState(({ unread }) => ({ unread: [...unread, { ...lost, why }] }));
+  return true;
+}
+
+/** The sale is stored after all. */
+export function forgetMoney(saleId: string): void {
+  forgetSteps(saleId);
+  if (underWay.delete(saleId)) keep();
 }
 
 const periodOf = (shift: { id: string } | null) => shift?.id ?? todayWib();

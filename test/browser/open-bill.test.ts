@@ -250,7 +250,7 @@ test('a bill that another tablet has paid since it was opened here is not paid a
   await page.evaluate(() => (location.hash = '/kasir/open-bill'));
   await pay.waitFor();
   answer();
-  const unpaid = page.getByText('Bill Ratna belum dibayar. Layar bayar ditutup saat bill masih diperiksa.');
+  const unpaid = page.getByText('Belum dibayar: bill Ratna. Layar bayar ditutup saat bill masih diperiksa.');
   await unpaid.waitFor();
   await pay.click();
   await exact.waitFor();

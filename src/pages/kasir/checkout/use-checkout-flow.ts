@@ -17,6 +17,7 @@ import { leaveCart } from '@/stores/cart-leave';
 import { UNTOLD_MS, useCartStoring, whileStoringCart } from '@/stores/cart-storing';
 import { useCartStore } from '@/stores/cart.store';
 import { settleBillInCart } from '@/stores/guest-payments';
+import { forgetMoney } from '@/stores/kept-sale';
 import { unstoredMoney, useKeptStep } from '@/stores/payment-steps';
 import { useReceiptPrintStore } from '@/stores/receipt-print.store';
 import { differsFromSavedBill } from '@/stores/unsaved-changes';
@@ -155,6 +156,7 @@ export function useCheckoutFlow() {
       const { clearCart, saleId: nowOpen } = useCartStore.getState();
       if (nowOpen === saleId) clearCart();
       else leaveCart();
+      forgetMoney(saleId);
       // Its receipt is no copy from the first moment on.
       useReceiptPrintStore.getState().notePaid(paidId);
       const warning = text ? `&peringatan=${encodeURIComponent(text)}` : '';

@@ -7,6 +7,7 @@ import type { ItemCancellation } from '@/services/order/bill/item-cancellation';
 import type { CancelledLine } from '@/services/order/ground/refusals';
 import { UNTOLD_MS } from '@/stores/cart-storing';
 import { useCartStore, type Cart } from '@/stores/cart.store';
+import { tellOfMoney } from '@/stores/kept-sale';
 import type { useCentralCheck } from './use-central-check';
 import type { GuestMoneyQuestion, Till } from './way-to-money';
 
@@ -28,19 +29,17 @@ export function useTill({
   const charged = useRef(useCartStore.getState());
   const [isChecking, setChecking] = useState(false);
   const tell = (message: string) => {
+    const { current: sale } = charged;
     if (isThere()) onTold(message);
-    else tellNotStored(`${unpaidBill(charged.current)} ${message}`, charged.current);
+    else if (!tellOfMoney(sale.saleId, message)) tellNotStored(`${unpaidBill(sale)} ${message}`, sale);
   };
   return {
     ...answers,
     isThere,
     tell,
     showChanges: central.showChanges,
-    answerDoubt: async (doubt: Parameters<Till['answerDoubt']>[0]) => {
-      if (isThere()) return central.answerDoubt(doubt);
-      tell('Layar bayar ditutup saat bill masih diperiksa.');
-      return null;
-    },
+    answerDoubt: async (doubt: Parameters<Till['answerDoubt']>[0]) =>
+      isThere() ? central.answerDoubt(doubt) : null,
     answerGuestMoney: guestMoney.ask,
     sayWhyTakenOff: reason.ask,
     guestMoney,
@@ -68,6 +67,7 @@ export function useTill({
 
 /** Another bill may be on the screen by then. A new sale is still in the cart. */
 function unpaidBill({ savedBill, customerName }: Cart): string {
-  if (!savedBill) return 'Belum dibayar.';
-  return `Bill ${customerName || `#${shortOrderNumber(savedBill.number)}`} belum dibayar.`;
+  return savedBill
+    ? `Belum dibayar: bill ${customerName || `#${shortOrderNumber(savedBill.number)}`}.`
+    : 'Belum dibayar.';
 }

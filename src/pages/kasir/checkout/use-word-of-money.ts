@@ -14,10 +14,10 @@ export function useWordOfMoney(isCharging: () => boolean): void {
   const cart = useCartStore();
   const cashier = useAuthStore((state) => state.currentUser?.name ?? '');
   const onClosed = useEffectEvent(() => {
-    // Whoever has gone on was asked, and a payment that is under way tells its own end.
     const hasGoneOn = !location.hash.startsWith(`#${pathOf('checkout')}`);
     const isPaying = isCharging() || useCartStoring.getState().isStoring;
-    if (!hasGoneOn && !isPaying) leaveWordOfMoney(cart, cashier);
+    // Whoever has gone on was asked, but for a payment that is under way.
+    if (isPaying || !hasGoneOn) leaveWordOfMoney(cart, cashier, isPaying);
   });
   // The steps of the payment are forgotten after this: they belong to what lies within this screen.
   useEffect(() => () => onClosed(), []);

@@ -46,6 +46,8 @@ export function changeLine(
   changed: PulledRow,
   changes: Map<string, BillChange>,
   local: BillsHere['local'],
+  /** Whether the bill is over once nothing is left on it. */
+  mayEnd = true,
 ): void {
   const id = textOf(order.id);
   const change = changes.get(id) ?? unchanged(local.get(id));
@@ -56,7 +58,7 @@ export function changeLine(
   const haveMoved = lines.every((one) => isMoved(one) || !stood.has(one.id));
   const { status, void_reason } = change.now.order;
   const ended =
-    isEmpty && isUnpaid(change.now.order)
+    isEmpty && mayEnd && isUnpaid(change.now.order)
       ? {
           status: 'cancelled',
           void_reason: textOf(changed.cancel_reason) || ALREADY_MOVED,

@@ -509,6 +509,21 @@ test.each([
   expect(changes.get('nota-2')!.now.lines[0]!.cancel_reason).toBe(reason);
 });
 
+test.each([
+  ['from here stays open until that one’s copy of it comes: it may have more on it', RICE, 'nota', 'open'],
+  ['from elsewhere is over', partOf('nota-2'), 'nota-2', 'cancelled'],
+])('a bill whose last dish another tablet has taken %s', (_, id, place, status) => {
+  const bill = copy({ id: place }, dish(id, { order_id: place }));
+  const taken = dish(partOf('nota-1'), { order_id: 'nota-1' });
+  const portions = [
+    { line: bill.lines[0]!, order: bill.order },
+    { line: taken, order: { id: 'nota-1', status: 'paid' } },
+  ];
+  const changes = new Map<string, BillChange>();
+  settlePortions(changes, factsWith({ local: new Map([[place, bill]]), portions }), {});
+  expect(changes.get(place)!.now).toMatchObject({ order: { status }, lines: [twin] });
+});
+
 test('what is weighed anew on another tablet has its new weight', () => {
   const before = copy({}, dish(RICE, { quantity: 1.25, satuan: 'kg' }));
   const server = copy({}, dish(RICE, { quantity: 2, satuan: 'kg' }));

@@ -72,7 +72,7 @@ export function settlePortions(
       if (quantity === undefined) continue;
       const refused = quantity === 0 ? Math.min(off, milliOf(portion)) : 0;
       const ending = refused > 0 ? { ...refusal, ...amountOf(portion, refused) } : undefined;
-      keep(portion, quantity, changes, facts, ending);
+      keep(portion, quantity, changes, facts, { ending, mayEnd: !isCopyToCome(portion, rows, changes) });
       off -= refused;
     }
     const settled = rows.map((row) => asItIsNow(row, changes));
@@ -273,13 +273,21 @@ function bringBack(
   return true;
 }
 
+/**
+ * Another tablet has taken portions of the line along, and its copy of this bill is still on its way. There may be more on
+ * it than is known here, and a server that keeps ended bills closed would let nobody pay that.
+ */
+const isCopyToCome = (portion: Portion, rows: readonly Portion[], changes: ReadonlyMap<string, BillChange>) =>
+  rows.some(({ line }) => hasComeFrom(line, portion.line.id)) &&
+  !isCalledOff(lineThere(portion, changes) ?? portion.line);
+
 /** Leaves as much of a line as is its share; the rest stands on another one. */
 function keep(
   portion: Portion,
   allotted: number,
   changes: Map<string, BillChange>,
   { local, told }: BillsHere,
-  ending: PulledRow = { cancel_reason: ALREADY_MOVED },
+  { ending = { cancel_reason: ALREADY_MOVED }, mayEnd }: { ending?: PulledRow; mayEnd: boolean },
 ): void {
   const { line, order } = portion;
   const before = told.get(textOf(order.id))?.ubahan[`${textOf(line.id)}.batal`]?.sebelum ?? [];
@@ -302,5 +310,5 @@ function keep(
         cancel_reason: null,
       }
     : { ...ending, cancelled: 1, discount_amount: 0 };
-  changeLine(portion, changed, changes, local);
+  changeLine(portion, changed, changes, local, mayEnd);
 }

@@ -74,6 +74,20 @@ test.each<[string, PulledTables, string]>([
   ).toEqual([{ owed: 2 }]);
 });
 
+test('what this tablet has yet to print stays so when another dish of the same bill has gone elsewhere', async () => {
+  const dish = { ...rice, id: newId() };
+  const taken = { ...dish, id: portionId(dish, [], 'baru'), order_id: 'baru' };
+  const next = orderOf('baru', 'open', 40_000);
+  await runBatch([insertQuietly('order_items', dish)]);
+  const pulled = { orders: [next], order_items: [taken] };
+  const bills = await findPulledBills(pulled);
+  await runBatch([insertQuietly('orders', next), insertQuietly('order_items', taken)]);
+  await joinPulledBills(bills, pulled, await loadPulledColumns());
+  const left = "SELECT id FROM order_items WHERE order_id = 'nota' AND cancelled = 0";
+  expect(await query(left)).toEqual([{ id: rest.id }]);
+  expect(await query('SELECT qty FROM kot_tercetak WHERE order_item_id = ?', [rest.id])).toEqual([]);
+});
+
 test.each([
   ['whoever moves guests tells the kitchen', '2026-03-07T04:59:00.000Z', '2'],
   ['so does a tablet whose paper has named the old table since', '2026-03-07T05:01:00.000Z', '1'],

@@ -146,9 +146,14 @@ export function paperStatements(
   ];
 }
 
+/** A bill may only lose a dish that stands elsewhere: whatever else is on it was there before, and hasn't been looked up. */
 function portionsNow(changes: ReadonlyMap<string, BillChange>, portions: readonly Portion[]): Portion[] {
   const elsewhere = portions.filter(({ order }) => !changes.has(textOf(order.id)));
-  const joined = [...changes.values()].flatMap(({ now }) => portionsOn(now));
+  const known = new Set(portions.map(({ line }) => line.id));
+  const joined = [...changes.values()].flatMap(({ before, now }) => {
+    const others = new Set(before.lines.map(({ id }) => id).filter((id) => !known.has(id)));
+    return portionsOn(now).filter(({ line }) => !others.has(line.id));
+  });
   return [...new Map([...elsewhere, ...joined].map((one) => [one.line.id, one])).values()];
 }
 

@@ -157,7 +157,7 @@ export class Cashier {
   async countSales(): Promise<void> {
     const { outlet } = this.counter;
     this.sales = await this.tablet.app.localSalesReport({ outletId: outlet.id, ...SOLD_IN });
-    this.partners = (await this.tablet.app.deliveryPartnerReport(outlet.id, '2026', '2027')).filter(
+    this.partners = (await this.tablet.app.deliveryPartnerReport(outlet.id, SOLD_IN.from, SOLD_IN.to)).filter(
       ({ partner_id }) => partner_id,
     );
   }

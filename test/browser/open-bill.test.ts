@@ -209,6 +209,8 @@ test('a dish comes to a bill of which one guest has paid a part, and the next on
 
   // Then the first dish is off, and what is left costs less than the part that is paid.
   await page.getByRole('button', { name: 'Batal' }).click();
+  // That it was made is known there by then: told later, it would bring the dish back.
+  await page.evaluate(async () => (await appDatabase.sync()).sinkronSegeraDanTunggu());
   const evenLater = new Date(Date.now() + 2000).toISOString();
   records.change('order_items', line!.id, { cancelled: 1, cancel_reason: 'Menu habis' });
   records.change('orders', line!.order_id, { updated_at: evenLater });

@@ -16,18 +16,23 @@ export type ReadPiece<Row> = (read: Query, from: string, before: string) => Prom
  */
 export async function readInPieces<Row>({ from, to }: Period, readPiece: ReadPiece<Row>): Promise<Row[]> {
   const rows: Row[] = [];
-  const end = Date.parse(toRangeEndIso(to)) + 1;
-  let span = 24 * HOUR_MS;
-  for (let start = Date.parse(toRangeStartIso(from)); start < end;) {
-    const next = Math.min(end, start + span);
-    const [first, before] = [start, next].map((time) => new Date(time).toISOString()) as [string, string];
-    const taken = await bacaSerentak(async (read) => {
+  const read = (start: number, before: number) =>
+    bacaSerentak(async (through) => {
       const began = performance.now();
-      const piece = await readPiece(read, first, before);
+      const piece = await readPiece(through, new Date(start).toISOString(), new Date(before).toISOString());
       for (const row of piece) rows.push(row);
       return performance.now() - began;
     });
-    const growth = Math.min(FASTEST_GROWTH, PIECE_MS / Math.max(taken, 0.1));
+  const first = Date.parse(toRangeStartIso(from));
+  const end = Date.parse(toRangeEndIso(to)) + 1;
+  // What a slow tablet needs for any question at all: no shorter piece would be read more quickly.
+  let least = await read(first, first);
+  let span = 24 * HOUR_MS;
+  for (let start = first; start < end;) {
+    const next = Math.min(end, start + span);
+    const taken = await read(start, next);
+    least = Math.min(least, taken);
+    const growth = Math.min(FASTEST_GROWTH, PIECE_MS / Math.max(taken - least, 0.1));
     span = Math.max(HOUR_MS, Math.round(span * growth));
     start = next;
   }

@@ -83,6 +83,17 @@ export async function payLater(page: Page, buyer: { name: string; phone?: string
   await sheet.getByRole('button', { name: 'Simpan, Bayar Nanti' }).click();
 }
 
+/** A guest has paid without cash, and shows it: until only the tap is left that stores the payment. */
+export async function photographPayment(page: Page): Promise<Locator> {
+  const chooser = page.waitForEvent('filechooser');
+  await page.getByRole('button', { name: /Ambil Foto Bukti/ }).click();
+  const buffer = await page.screenshot();
+  await (await chooser).setFiles({ name: 'bukti.png', mimeType: 'image/png', buffer });
+  const store = page.getByRole('button', { name: 'LUNAS — Simpan Order' });
+  await store.waitFor();
+  return store;
+}
+
 export async function signOut(page: Page): Promise<void> {
   await page.evaluate(() => (location.hash = '/semua-menu'));
   await page

@@ -3,7 +3,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { payAsGuest } from '#test/central-server/guest-payments';
 import { startCentralServer, type CentralServer } from '#test/central-server/server';
 import { WITH_DATABASE } from './app';
-import { addFirstItem, buyerName, openShift, OWNER_PIN, tapPin } from './business';
+import { addFirstItem, buyerName, openShift, OWNER_PIN, photographPayment, tapPin } from './business';
 import { openBusiness } from './for-test';
 import { linkTablet, reachServer, shareMasters } from './linked-tablet';
 
@@ -121,13 +121,7 @@ test('of two payments for a bill that was paid by QRIS, the card of one gives it
 /** Until only the tap is left that takes the part for paid. */
 async function photographQris(page: Page, sheet: Locator): Promise<Locator> {
   await sheet.getByRole('button', { name: 'QRIS' }).click();
-  const chooser = page.waitForEvent('filechooser');
-  await page.getByRole('button', { name: /Ambil Foto Bukti/ }).click();
-  const buffer = await page.screenshot();
-  await (await chooser).setFiles({ name: 'bukti.png', mimeType: 'image/png', buffer });
-  const store = page.getByRole('button', { name: 'LUNAS — Simpan Order' });
-  await store.waitFor();
-  return store;
+  return photographPayment(page);
 }
 
 /** Connects the tablet to the server, whose guests have paid: their payments come up on a card. */

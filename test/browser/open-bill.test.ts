@@ -3,7 +3,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { newId } from '@/lib/uuid';
 import { startCentralServer } from '#test/central-server/server';
 import { clickTwice, WITH_DATABASE } from './app';
-import { addFirstItem, buyerName, openShift, OWNER_PIN, tapPin } from './business';
+import { addFirstItem, buyerName, openShift, OWNER_PIN, photographPayment, tapPin } from './business';
 import { openBusiness } from './for-test';
 import { connectByCode, joinServer, SERVER_PIN, shareMasters } from './linked-tablet';
 
@@ -470,13 +470,7 @@ test('what was said of a guest’s money isn’t there any more once it has gone
 async function payByQris(page: Page): Promise<Locator> {
   await page.getByRole('radio', { name: 'QRIS' }).click();
   await page.getByRole('button', { name: 'LUNAS' }).click();
-  const chooser = page.waitForEvent('filechooser');
-  await page.getByRole('button', { name: /Ambil Foto Bukti/ }).click();
-  const buffer = await page.screenshot();
-  await (await chooser).setFiles({ name: 'bukti.png', mimeType: 'image/png', buffer });
-  const store = page.getByRole('button', { name: 'LUNAS — Simpan Order' });
-  await store.waitFor();
-  return store;
+  return photographPayment(page);
 }
 
 /** It waits for its payment, and the server has it. */

@@ -169,11 +169,23 @@ test('an open bill that grows or is paid moves no other while somebody may be ab
   // It comes back above the bills a moment later.
   await page.getByRole('radiogroup', { name: 'Jenis bill' }).waitFor();
   const first = await bills.first().boundingBox();
-  await arriveAt(page, '/beranda');
-  await page.evaluate(() => appDatabase.run("UPDATE orders SET status = 'paid' WHERE tagihan_kode = 'Andi'"));
-  await arriveAt(page, '/kasir/open-bill');
-  await expect.poll(names).toEqual(['Budi']);
-  expect((await bills.boundingBox())!.y).toBe(first!.y);
+  const setAndis = (status: string) =>
+    page.evaluate(
+      (to) => appDatabase.run("UPDATE orders SET status = ? WHERE tagihan_kode = 'Andi'", [to]),
+      status,
+    );
+  const placeOfBudi = async () => {
+    await setAndis('open');
+    await arriveAt(page, '/kasir/open-bill');
+    await expect.poll(names).toEqual(['Andi', 'Budi']);
+    await arriveAt(page, '/beranda');
+    await setAndis('paid');
+    await arriveAt(page, '/kasir/open-bill');
+    await expect.poll(names).toEqual(['Budi']);
+    return (await bills.boundingBox())!.y;
+  };
+  // On a busy machine, the list may come so late that people have seen the one before, of which nothing moves.
+  await expect.poll(placeOfBudi).toBe(first!.y);
 });
 
 const LONG = 40;

@@ -178,15 +178,17 @@ test('a dish comes to a bill of which one guest has paid a part, and the next on
 
   const [line] = records.rows('order_items');
   const later = new Date(Date.now() + 1000).toISOString();
-  records.store('order_items', {
-    ...line,
-    id: 'dari-hp',
-    name: 'Es Teh',
-    unit_price: 5000,
-    subtotal: 5000,
-    status: 'pending',
-    created_at: later,
-  });
+  for (const [name, price] of Object.entries({ 'Es Teh': 5000, 'Es Krim': 12_000 })) {
+    records.store('order_items', {
+      ...line,
+      id: name,
+      name,
+      unit_price: price,
+      subtotal: price,
+      status: 'pending',
+      created_at: later,
+    });
+  }
   records.change('orders', line!.order_id, { updated_at: later });
   await sheet.getByRole('button', { name: 'QRIS' }).click();
   await page.getByRole('button', { name: 'Muat ulang bill' }).click();
@@ -201,21 +203,30 @@ test('a dish comes to a bill of which one guest has paid a part, and the next on
   await goOn.click();
   await page.evaluate(() => appDatabase.run("UPDATE orders SET status = 'open'"));
   const answered = page.waitForResponse(/periksa$/);
-  await page.getByRole('button', { name: 'Sudah dibuat' }).click();
+  await page.getByRole('button', { name: 'Tandai semua sudah dibuat' }).click();
   // Who has scanned the code by now has paid less.
   await page.getByText(/^Total berubah dari/).waitFor();
   // While that is on its way, the app asks nothing anew.
   await answered;
 
-  // Then the first dish is off, and what is left costs less than the part that is paid.
+  // Then one is off: nobody has given what was due before.
   await page.getByRole('button', { name: 'Batal' }).click();
   // That it was made is known there by then: told later, it would bring the dish back.
   await page.evaluate(async () => (await appDatabase.sync()).sinkronSegeraDanTunggu());
-  const evenLater = new Date(Date.now() + 2000).toISOString();
-  records.change('order_items', line!.id, { cancelled: 1, cancel_reason: 'Menu habis' });
-  records.change('orders', line!.order_id, { updated_at: evenLater });
-  await sheet.getByRole('button', { name: 'Tunai' }).click();
-  await page.getByRole('button', { name: 'Muat ulang bill' }).click();
+  const callOffBeforeCash = async (dish: unknown, seconds: number) => {
+    const evenLater = new Date(Date.now() + 1000 * seconds).toISOString();
+    records.change('order_items', dish, { cancelled: 1, cancel_reason: 'Menu habis' });
+    records.change('orders', line!.order_id, { updated_at: evenLater });
+    await sheet.getByRole('button', { name: 'Tunai' }).click();
+    await page.getByRole('button', { name: 'Muat ulang bill' }).click();
+  };
+  await callOffBeforeCash('Es Krim', 2);
+  // With tax and service.
+  await expect.poll(() => sheet.getByLabel('Uang diterima').inputValue()).toBe('24.700');
+  await sheet.getByRole('button', { name: 'Kembali' }).click();
+
+  // Then the first one, too, and what is left costs less than the part that is paid.
+  await callOffBeforeCash(line!.id, 3);
   await sheet.getByText(/kembali ke tamu\. Hapus bagian terakhir/).waitFor();
   await sheet.getByRole('button', { name: 'Hapus bagian terakhir' }).click();
   await sheet.getByText('kembali ke tamu').waitFor({ state: 'detached' });

@@ -52,7 +52,8 @@ export function MixedPaymentSheet({
 }) {
   const [parts, setParts] = useKeptStep<readonly PartWithProof[]>('parts', []);
   const [typed, setTyped] = useKeptStep<string | null>('amount of the next part', null);
-  const [typedCash, setReceived] = useState<string | null>(null);
+  /** What the guest gives of a part in cash: until it is typed, what is due by now. */
+  const [cashStep, setCashStep] = useState<{ typed: string | null } | null>(null);
   const [proving, setProving] = useKeptStep<Exclude<SplitPartKind, 'cash'> | null>(
     'way of the next part',
     null,
@@ -64,7 +65,7 @@ export function MixedPaymentSheet({
   /** Of an equal split, as it was agreed with the first guest. */
   const [shares, setShares] = useKeptStep<readonly number[]>('equal shares', []);
   const left = splitRemaining(bill, parts);
-  const received = left > 0 ? typedCash : null;
+  const isByCash = left > 0 && cashStep !== null;
   const takenHere = parts.reduce((sum, part) => sum + (part.hasCome ? 0 : part.jumlah), 0);
   const { close, question } = useMoneyToGiveBack(isSaving ? 0 : takenHere, Math.max(0, -left));
   const isFromPhone =
@@ -77,7 +78,9 @@ export function MixedPaymentSheet({
     return isFromPhone && method && method !== 'qris' ? left - byPhone || left : proposed;
   };
   // The bill may have become less since this part was chosen.
-  const amount = Math.max(0, Math.min(amountBy(received === null ? proving : 'cash'), left));
+  const amount = Math.max(0, Math.min(amountBy(isByCash ? 'cash' : proving), left));
+  const received = isByCash ? (cashStep.typed ?? String(amount)) : null;
+  const setReceived = (typed: string) => setCashStep({ typed });
 
   const add = (metode: SplitPartKind, diterima: number, foto: Blob | null, hasCome = false) => {
     const part: PartWithProof = {
@@ -100,7 +103,7 @@ export function MixedPaymentSheet({
     if (people && !hasTaken) setShares(splitEvenly(bill, people));
     setParts(next);
     setTyped(null);
-    setReceived(null);
+    setCashStep(null);
     setProving(null);
     setWarning('');
     if (splitRemaining(bill, next) === 0) onPaid(next);
@@ -116,7 +119,7 @@ export function MixedPaymentSheet({
     }
     setWarning('');
     if (hasTaken) onNextPart();
-    if (method === 'cash') setReceived(String(amount));
+    if (method === 'cash') setCashStep({ typed: null });
     else setProving(method);
   };
 
@@ -145,7 +148,7 @@ export function MixedPaymentSheet({
       title={people ? `Bagi rata ${people} orang` : 'Bayar campuran'}
       closeLabel="Batal"
       busy={isSaving}
-      onBack={received === null ? undefined : () => setReceived(null)}
+      onBack={received === null ? undefined : () => setCashStep(null)}
       onClose={() => close(onCancel)}
       footer={
         received !== null && (
@@ -256,7 +259,7 @@ export function MixedPaymentSheet({
             kind="polos"
             onClick={() => {
               setParts(parts.slice(0, -1));
-              setReceived(null);
+              setCashStep(null);
               setWarning('');
               setEnteredAnew(left < 0);
               onTakenBack();

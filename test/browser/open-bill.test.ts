@@ -437,8 +437,11 @@ test('what was said of a guest’s money isn’t there any more once it has gone
   await openShift(page, '200000');
   await page.locator('[data-menu]', { hasText: 'Roti Bakar' }).click();
   await keepCartOfRatna(page);
-  await page.evaluate(() => (location.hash = '/kasir/open-bill'));
-  await page.getByRole('article', { name: 'Ratna' }).getByRole('button', { name: 'Bayar' }).click();
+  const openBill = async () => {
+    await page.evaluate(() => (location.hash = '/kasir/open-bill'));
+    await page.getByRole('article', { name: 'Ratna' }).getByRole('button', { name: 'Bayar' }).click();
+  };
+  await openBill();
   await page.getByRole('button', { name: 'Tandai semua sudah dibuat' }).click();
   const store = await payByQris(page);
   await page.evaluate(() =>
@@ -456,6 +459,20 @@ test('what was said of a guest’s money isn’t there any more once it has gone
   await page.getByRole('button', { name: 'Ya, batalkan' }).click();
   await store.waitFor({ state: 'detached' });
   expect(await told.count()).toBe(0);
+
+  // A bill that is over is closed once the guest has the money, or the next one's dishes would be added to it.
+  const setStatus = (status: string) =>
+    page.evaluate((to) => appDatabase.run('UPDATE orders SET status = ?', [to]), status);
+  await payByQris(page);
+  await setStatus('cancelled');
+  await store.click();
+  await page.getByText(/^Bill ini sudah dibatalkan di tempat lain/).waitFor();
+  await page.getByRole('button', { name: 'Batal' }).click();
+  await page.getByRole('button', { name: 'Ya, batalkan' }).click();
+  await page.getByRole('button', { name: 'Tutup bill' }).click();
+  await page.getByText('Keranjang kosong').waitFor();
+  await setStatus('open');
+  await openBill();
 
   // Then nothing is left, and another guest has paid.
   await payByQris(page);

@@ -4,6 +4,7 @@ import { usePendingQuestion } from '@/components/use-pending-question';
 import { useSave } from '@/components/use-save';
 import type { WithApproval } from '@/lib/people/approval';
 import { picuSinkronSegera } from '@/lib/sync-request';
+import { closedBillNews } from '@/services/bills/central-check';
 import { reloadBillFromCentral } from '@/services/bills/reload-bill';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { useAppStore } from '@/stores/app.store';
@@ -29,6 +30,8 @@ export function useCentralCheck(
 ): Pick<Till, 'answerDoubt' | 'showChanges'> & {
   /** Another guest of a divided bill is about to pay. */
   beforeNextPart: () => void;
+  /** Guests have their money back: a bill that is over is closed, or the next guest's dishes would be added to it. */
+  closeIfOver: (orderId: string) => Promise<void>;
   /** What was asked aside ends with the question before a payment. */
   endAside: () => void;
   isAskingAside: boolean;
@@ -109,6 +112,10 @@ export function useCentralCheck(
     showChanges: () => setReloadedBill(useCartStore.getState().savedBill),
     beforeNextPart: () => {
       if (savedBill) aside.current = askAside(savedBill.orderId);
+    },
+    closeIfOver: async (orderId) => {
+      const news = await closedBillNews(orderId).catch(() => null);
+      if (news) await question.ask({ is: 'news', news, isOver: true, isPaying: false });
     },
     endAside: () => aside.current?.(),
     isAskingAside,

@@ -242,6 +242,8 @@ export function useCheckoutFlow() {
       setStep(null);
       // What it has said of a guest's money is over with it.
       setError('');
+      // Something has refused the payment.
+      if (savedBill && paidBill === savedBill) void central.closeIfOver(savedBill.orderId);
     },
     pinPad: approval.pinPad,
     till,

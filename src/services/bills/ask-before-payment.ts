@@ -1,5 +1,6 @@
 import { messageOf } from '@/lib/message-of';
 import type { BillCheckResult, BillNews } from '@/lib/order/server-bill';
+import { GaveUpWaiting } from '@/lib/server-wait';
 import { hearNewsFirst } from '@/services/central/hear-news';
 import { closedBillNews } from './central-check';
 import { holdOrder } from './take-over';
@@ -23,6 +24,12 @@ export async function askBeforePayment(
   // The server is asked for dishes only. A note of theirs, or a discount, comes with the news.
   const [result] = await Promise.all([check(), hearNewsFirst()]);
   // Only these tell who has opened it since.
-  const refusal = await holdOrder(orderId, 'money').catch(messageOf);
+  const refusal = await holdOrder(orderId, 'money').catch(refusalOf);
   return { refusal, result, closed: await closedBillNews(orderId).catch(() => null) };
+}
+
+function refusalOf(failure: unknown): string {
+  // That ends the payment: another try would wait anew, and store it unseen.
+  if (failure instanceof GaveUpWaiting) throw failure;
+  return messageOf(failure);
 }

@@ -67,7 +67,7 @@ export function MixedPaymentSheet({
   const left = splitRemaining(bill, parts);
   const isByCash = left > 0 && cashStep !== null;
   const takenHere = parts.reduce((sum, part) => sum + (part.hasCome ? 0 : part.jumlah), 0);
-  const { close, question } = useMoneyToGiveBack(isSaving ? 0 : takenHere, Math.max(0, -left));
+  const { close, question } = useMoneyToGiveBack(takenHere, isSaving, Math.max(0, -left));
   const isFromPhone =
     typed === null && byPhone > 0 && byPhone <= left && parts.every(({ metode }) => metode !== 'qris');
   const proposed = isFromPhone ? byPhone : left;

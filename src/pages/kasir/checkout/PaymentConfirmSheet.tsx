@@ -66,10 +66,7 @@ export function PaymentConfirmSheet({
   const { act, busy: isProcessing } = useAct();
   const [hasCome, setHasCome] = useKeptStep('come by phone', isFromPhone);
   const isTakenHere = !hasCome && !partner;
-  const { close, question } = useMoneyToGiveBack(
-    proof && isTakenHere && !isSaving ? asked : 0,
-    asked - amount,
-  );
+  const { close, question } = useMoneyToGiveBack(proof && isTakenHere ? asked : 0, isSaving, asked - amount);
   const attachPhoto = () =>
     act(async () => {
       const photo = await takePhoto();

@@ -57,7 +57,8 @@ export function useCentralCheck(
       setAskingAside(false);
     };
     const tell = async () => {
-      const doubt = await watch.hear(orderId);
+      // Whoever gives up a payment gives up this, too.
+      const doubt = await watch.hear(orderId).catch(() => null);
       if (isOver) return;
       end();
       if (doubt?.is === 'refusal') return onRefused(doubt.why);

@@ -10,10 +10,12 @@ const heldBy = new Map<string, number>();
 /** What was taken here for a sale that isn't stored yet is given back first, by whichever way its cashier leaves. */
 export function useMoneyToGiveBack(
   /**
-   * What an open sheet holds of it, and would forget: nothing while it is stored, which goes on without its cashier, and
-   * nothing of what has come by phone or through a partner's app, since that was never taken here.
+   * What an open sheet holds of it, and would forget: nothing of what has come by phone or through a partner's app, since
+   * that was never taken here.
    */
   held: number,
+  /** That goes on without its cashier. Whoever only gives up waiting for the server has the money still in the sheet. */
+  isSaving: boolean,
   /** What the sheet has asked to give back already; below 0 what the guest had to add. */
   tooMuch = 0,
 ): { close: (go: () => void) => void; question: ReactNode } {
@@ -21,7 +23,7 @@ export function useMoneyToGiveBack(
   const [leave, setLeave] = useState<{ go: () => void; lost: number } | null>(null);
   const hasDishes = useCartStore((cart) => cart.items.length > 0);
   useEffect(() => {
-    if (held === 0) return;
+    if (held === 0 || isSaving) return;
     heldBy.set(sheet, held);
     const stopAsking = askBeforeLeaving((go) =>
       setLeave({ go, lost: [...heldBy.values()].reduce((sum, amount) => sum + amount, 0) }),
@@ -30,10 +32,15 @@ export function useMoneyToGiveBack(
       heldBy.delete(sheet);
       stopAsking();
     };
-  }, [sheet, held]);
+  }, [sheet, held, isSaving]);
   return {
-    close: (go) => (held > 0 ? setLeave({ go, lost: held }) : go()),
-    question: leave && (
+    close: (go) => {
+      if (isSaving) return;
+      if (held > 0) setLeave({ go, lost: held });
+      else go();
+    },
+    // Asked just as the saving began, it waits for how that ends.
+    question: leave && !isSaving && (
       <ConfirmDialog
         aboveSheets
         title="Batalkan pembayaran ini?"

@@ -6,6 +6,7 @@ import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
 import { PerluPersetujuan } from '@/lib/people/approval';
 import { depositApplied } from '@/lib/money/order-totals';
 import { formatRupiah } from '@/lib/money/money';
+import { asTask, latestTask } from '@/lib/server-wait';
 import { nowIso, todayWib } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { mergeOpenOrders } from '@/services/bills/merge-orders';
@@ -537,23 +538,7 @@ test.each<[string, () => unknown, (paid: string) => string[]]>([
     const shown = bill();
     const way = createWayToMoney();
     const { agreed } = (await way.charge({ ...ways, by: 'bagi-rata', bill: shown }, till)) as Charged;
-    const half = shown.toPay / 2;
-    const share = {
-      metode: 'cash',
-      payment_method_id: null,
-      jumlah: half,
-      diterima: half,
-      kembalian: 0,
-    } as const;
-    const parts = [1, 2].map((urutan) => ({
-      ...share,
-      id: newId(),
-      urutan,
-      bagian_ke: urutan,
-      bagian_dari: 2,
-      bukti: null,
-      foto: null,
-    }));
+    const parts = halvesOf(shown.toPay);
     await change();
     const leaving: Till = { ...till, isThere: () => false, answerDoubt: async () => null };
     const paying = way.pay(shown, { method: 'split', parts, agreed }, leaving, store);
@@ -567,6 +552,49 @@ test.each<[string, () => unknown, (paid: string) => string[]]>([
     expect(cart().orderDiscount).toBe(orderDiscount);
   },
 );
+
+function halvesOf(toPay: number) {
+  const half = toPay / 2;
+  const share = {
+    metode: 'cash',
+    payment_method_id: null,
+    jumlah: half,
+    diterima: half,
+    kembalian: 0,
+  } as const;
+  return [1, 2].map((urutan) => ({
+    ...share,
+    id: newId(),
+    urutan,
+    bagian_ke: urutan,
+    bagian_dari: 2,
+    bukti: null,
+    foto: null,
+  }));
+}
+
+test('once the last friend has paid, whoever gives up waiting for the tablet that holds the bill ends the payment', async () => {
+  await openBill();
+  const shown = bill();
+  const way = createWayToMoney();
+  const { agreed } = (await way.charge({ ...ways, by: 'bagi-rata', bill: shown }, till)) as Charged;
+  bills().change('orders', orderId, { owner_device_id: 'perangkat-2' });
+  await syncNow(true);
+  const path = `/api/v1/mobile/sync/orders/${orderId}/ambil-alih`;
+  const isAsked = server.disturb(path, 'silent');
+  const input = { method: 'split', parts: halvesOf(shown.toPay), agreed } as const;
+  const paying = asTask(() => way.pay(shown, input, till, store), 'money');
+  await isAsked;
+  latestTask().giveUp();
+  expect(await paying).toBe(false);
+  expect(told).toEqual([
+    expect.stringMatching(
+      /^Server belum menjawab\..*jangan tagih lagi\. Simpan sekali lagi, atau kembalikan/,
+    ),
+  ]);
+  expect(server.calls.filter((call) => call.path === path)).toHaveLength(1);
+  expect(await way.pay(shown, input, till, store)).toBe(true);
+});
 
 test('money that a guest has sent a moment ago is known before cash is taken', async () => {
   await openBill();

@@ -418,6 +418,22 @@ test('a dish that is called off elsewhere after its guest has paid by QRIS goes 
   await page.getByText(/^Roti Bakar sudah .+ di tempat lain\. Rp\s[\d.]+ kembali ke tamu\./).waitFor();
   // A question would be here by then.
   await page.waitForTimeout(2000);
+
+  // Another tablet has the bill by now: whoever gives up waiting for that has the money still in hand.
+  records.change('orders', bread.order_id, { owner_device_id: 'lain' });
+  await page.evaluate(() => appDatabase.run("UPDATE orders SET owner_device_id = 'lain'"));
+  await page.route('**/ambil-alih', () => undefined, { times: 1 });
+  const isHeld = page.waitForRequest(/ambil-alih$/);
+  await store.click();
+  await isHeld;
+  await page.keyboard.press('Escape');
+  await page.getByText(/^Server belum menjawab\..*Simpan sekali lagi, atau kembalikan/).waitFor();
+  // So has whoever closes the bill because it was paid elsewhere.
+  const paidElsewhere = { data: { status: 'paid', barang: [] } };
+  await page.route(/periksa$/, (route) => route.fulfill({ json: paidElsewhere }), { times: 1 });
+  await store.click();
+  await page.getByRole('button', { name: 'Tutup bill' }).click();
+  await question.getByRole('button', { name: 'Lanjut bayar' }).click();
   await store.click();
   await page.locator('[data-uji="lunas"]').waitFor();
   await page.getByText(/^Es Campur, Es Krim baru dipesan dan belum dibayar/).waitFor();

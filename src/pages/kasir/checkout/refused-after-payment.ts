@@ -4,6 +4,7 @@ import { formatRupiah } from '@/lib/money/money';
 import { formatQtyTimes, subtractQty } from '@/lib/money/quantity';
 import { amountDueWithTip } from '@/lib/money/order-totals';
 import type { CartLine } from '@/lib/order/cart-line';
+import type { BillNews } from '@/lib/order/server-bill';
 import { readCartTotals } from '@/pages/kasir/use-cart-totals';
 import { closedBillNews } from '@/services/bills/central-check';
 import { withoutSpentBirthday } from '@/services/customers/member-benefits';
@@ -11,6 +12,13 @@ import { whyDiscountIsOver } from '@/services/order/pay/checkout-checks';
 import type { PartWithProof, PaymentInput, ShownBill } from '@/services/payment/process-payment';
 import { useCartStore } from '@/stores/cart.store';
 import type { BillWatch } from './bill-watch';
+
+/** Of which only the server may have heard yet. */
+export class BillIsOver extends Error {
+  constructor({ isi: { status } }: BillNews) {
+    super(`Bill ini sudah ${status === 'paid' ? 'dibayar' : 'dibatalkan'} di tempat lain.`);
+  }
+}
 
 /**
  * A guest has paid what can't be stored as it was asked for. What has changed is taken into the cart, so that the next
@@ -27,14 +35,14 @@ export async function refusedAfterPayment(
   const takenHere = sumOf(given.filter((part) => !part.hasCome));
   const { currentOrderId: orderId } = sale;
   const closed = orderId && (await closedBillNews(orderId).catch(() => null));
-  if (closed) {
-    const end = closed.isi.status === 'paid' ? 'dibayar' : 'dibatalkan';
+  const end = closed ? new BillIsOver(closed) : failure;
+  if (end instanceof BillIsOver) {
     // What has come by phone may have paid it there.
     const back =
       takenHere > 0
         ? `Kembalikan ${formatRupiah(takenHere)} ke tamu.`
         : 'Di sini tidak ada uang yang diterima.';
-    return `Bill ini sudah ${end} di tempat lain. ${back}`;
+    return `${end.message} ${back}`;
   }
   const asBefore = `${messageOf(failure)} Tamu sudah membayar ${formatRupiah(paid)}: jangan tagih lagi. Simpan sekali lagi${takenHere > 0 ? ', atau kembalikan uangnya' : ''}.`;
   const { saleId, items: before, takeNews } = useCartStore.getState();

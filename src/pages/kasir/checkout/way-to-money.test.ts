@@ -527,6 +527,14 @@ test.each<[string, () => unknown, (paid: string) => string[]]>([
     (paid) => [`Bill ini sudah dibayar di tempat lain. Kembalikan ${paid} ke tamu.`],
   ],
   [
+    'goes back where only the server has heard so far that another tablet has taken the money',
+    () => {
+      bills().change('orders', orderId, { status: 'paid', updated_at: nowIso() });
+      void server.disturb('/api/v1/mobile/sync/pull', { status: 500 });
+    },
+    (paid) => [`Bill ini sudah dibayar di tempat lain. Kembalikan ${paid} ke tamu.`],
+  ],
+  [
     'is told where it is refused',
     () => run('UPDATE outlets SET payment_cash = 0'),
     (paid) => [expect.stringContaining(`Tamu sudah membayar ${paid}: jangan tagih lagi.`)],

@@ -20,7 +20,7 @@ import { useBayarTamuStore } from '@/stores/guest-payments.store';
 import { hasUnsavedChanges } from '@/stores/unsaved-changes';
 import { createBillWatch, type BillDoubt } from './bill-watch';
 import { isChargedTwice, type Charge } from './charged-twice';
-import { refusedAfterPayment } from './refused-after-payment';
+import { BillIsOver, refusedAfterPayment } from './refused-after-payment';
 
 /** The bill with its amounts, as the cashier saw it when tapping. */
 export type BillOnScreen = Omit<ShownBill, 'cart'>;
@@ -148,6 +148,7 @@ export function createWayToMoney() {
     const doubt = await heard;
     if (doubt?.is !== 'news' || doubt.news.jenis !== 'final') return true;
     const answer = await till.answerDoubt(doubt);
+    if (!till.isThere()) throw new BillIsOver(doubt.news);
     if (!answer || answer === 'again' || doubt.isOver) return false;
     watch.accept(doubt.news, answer.reason);
     return true;

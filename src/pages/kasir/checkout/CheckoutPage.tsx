@@ -109,7 +109,7 @@ function CheckoutHeader({
     </div>
   );
   return (
-    <header className="grid shrink-0 grid-cols-[1fr_auto_1fr] items-center gap-2 px-2 py-2 tegak:px-4 ceper:py-0 rendah:hidden">
+    <header className="grid shrink-0 grid-cols-[1fr_auto_1fr] lebar:grid-cols-[minmax(max-content,1fr)_auto_minmax(max-content,1fr)] items-center gap-2 px-2 py-2 tegak:px-4 ceper:py-0 rendah:hidden">
       <Button
         kind="polos"
         size="sedang"

@@ -211,8 +211,12 @@ test('a dish comes to a bill of which one guest has paid a part, and the next on
 
   // Then one is off: nobody has given what was due before.
   await page.getByRole('button', { name: 'Batal' }).click();
-  // That it was made is known there by then: told later, it would bring the dish back.
-  await page.evaluate(async () => (await appDatabase.sync()).sinkronSegeraDanTunggu());
+  // What the tablet has yet to send of the kitchen's work would bring the dish back.
+  const areSent = async () => {
+    await page.evaluate(async () => (await appDatabase.sync()).syncNow(true));
+    return records.rows('order_items').every(({ status }) => status === 'ready');
+  };
+  await expect.poll(areSent).toBe(true);
   const callOffBeforeCash = async (dish: unknown, seconds: number) => {
     const evenLater = new Date(Date.now() + 1000 * seconds).toISOString();
     records.change('order_items', dish, { cancelled: 1, cancel_reason: 'Menu habis' });

@@ -49,6 +49,7 @@ test('what gets more on the scales after some was taken off was ordered beside t
   const there = { ...fish, ...dish(0.6, portionId(rest, [takenOff], 'nota-2')), order_id: 'nota-2' };
   expect(orderedPortions([left, takenOff, there])).toBe(1800);
   expect(orderedPortions([left, takenOff, { ...there, quantity: 2 }])).toBe(3200);
+  expect(orderedPortions([{ ...left, quantity: 2 }, takenOff]), 'its next bill is yet to come').toBe(3200);
   const refused = { ...fish, cancelled: 1, cancel_reason: 'Menu habis' };
   expect(orderedPortions([refused, { ...there, quantity: 1.8 }])).toBe(1800);
 });

@@ -1,6 +1,6 @@
 import { isFirstOfFamily } from '@/lib/derived-id';
 import { textOf } from '@/lib/parse-object';
-import { isMoveReason } from './move-reasons';
+import { ALREADY_MOVED, isMoveReason } from './move-reasons';
 import { hasComeFrom, isRestOf, milliOf, type Line } from './moved-lines';
 
 /**
@@ -20,10 +20,13 @@ export function weighedPortions(rows: readonly Line[]): number {
 
 /** With all that has become of it. Of two bills to which tablets have moved it at the same moment, one counts. */
 function weightOf(piece: Line, lines: readonly Line[]): number {
-  const own = isMoveReason(textOf(piece.cancel_reason)) ? 0 : milliOf(piece);
   const rest = lines.find((line) => isRestOf(line, piece.id));
   const left = rest ? weightOf(rest, lines) : 0;
   const moved = lines.filter((line) => hasComeFrom(line, piece.id));
+  const reason = textOf(piece.cancel_reason);
+  // Its new bill may have yet to come from the central server.
+  const isElsewhere = reason === ALREADY_MOVED || (isMoveReason(reason) && (rest || moved.length > 0));
+  const own = isElsewhere ? 0 : milliOf(piece);
   // Whoever took all of it along has left no rest.
   const withRest = moved.map((line) => weightOf(line, lines) + (milliOf(line) < milliOf(piece) ? left : 0));
   return Math.max(own, left, ...withRest);

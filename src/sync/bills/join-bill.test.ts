@@ -547,6 +547,14 @@ test('what gets more on the scales after some of it was taken off has its new we
   }
 });
 
+test('who has paid for a piece that was refused here meanwhile gets all of it back, also what was added last', () => {
+  const fish = (quantity: number) => dish(RICE, { order_id: 'nota', quantity, satuan: 'kg' });
+  const before = copy({}, { ...fish(2.5), ...off });
+  const now = copy({ status: 'paid' }, fish(3));
+  const changes = new Map([['nota', { before, server: now, now }]]);
+  expect(settlePortions(changes, factsWith({}), {})).toMatchObject([{ kind: 'overpaid', quantity: 3 }]);
+});
+
 test('a new dish that nobody else has heard of is missed when the bill that it has joined is paid without it', () => {
   const before = copy({}, dish(partOf('nota'), { synced_at: null }));
   const now = copy({ status: 'paid' });

@@ -184,7 +184,16 @@ function calledOffBeforePaid(changes: ReadonlyMap<string, BillChange>): Portion[
   return [...changes.values()].flatMap(({ before, now }) => {
     if (!isSettled(now.order)) return [];
     const off = new Set(now.lines.filter((line) => isCalledOff(line) && !isMoved(line)).map(({ id }) => id));
-    return portionsOn(before).filter((portion) => stateOf(portion) === 'off' && !off.has(portion.line.id));
+    // Whoever refused a piece meant all of it, whatever it weighed by then.
+    const weights = new Map(
+      now.lines.filter(({ satuan }) => satuan).map(({ id, quantity }) => [id, quantity]),
+    );
+    return portionsOn(before)
+      .filter((portion) => stateOf(portion) === 'off' && !off.has(portion.line.id))
+      .map(({ line, ...portion }) => ({
+        ...portion,
+        line: { ...line, quantity: weights.get(line.id) ?? line.quantity },
+      }));
   });
 }
 

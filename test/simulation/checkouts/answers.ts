@@ -1,3 +1,4 @@
+import type { CartLine } from '@/lib/order/cart-line';
 import type { Approval } from '@/lib/people/approval';
 import type { Till } from '@/pages/kasir/checkout/way-to-money';
 import { openCheckout } from '#test/simulation/checkout';
@@ -102,6 +103,13 @@ export class Answers implements Till {
     return null;
   }
 
+  /** What the scales say is stored. */
+  noteWeights(lines: readonly CartLine[]): void {
+    for (const { line_id: id, menu_item_id: dish, satuan, quantity, jumlah_tersimpan: before } of lines) {
+      if (satuan && before) this.hand.book.weigh({ id, dish, quantity: before }, quantity);
+    }
+  }
+
   allowDebt = async () => ({ bonApprovedBy: this.#superior });
 
   withApproval: Till['withApproval'] = async (operation) => {
@@ -133,8 +141,14 @@ export class Answers implements Till {
     const { hydrateFromOrder } = cart;
     const user = { id: counter.owner, role: 'owner' } as const;
     const saving = { cart, outlet: useAppStore.getState().outlet!, user, shiftId: counter.shiftId };
+    const showSaved: typeof hydrateFromOrder = (bill) => {
+      this.noteWeights(
+        cart.items.filter(({ line_id }) => bill.items.some((line) => line.line_id === line_id)),
+      );
+      hydrateFromOrder(bill);
+    };
     try {
-      hydrateFromOrder(await reloadBillFromCentral(saving, differsFromSavedBill(cart), hydrateFromOrder));
+      hydrateFromOrder(await reloadBillFromCentral(saving, differsFromSavedBill(cart), showSaved));
     } catch (error) {
       this.story(`can’t load the bill: ${String(error)}`);
       // Whoever goes back to the bill does so without what only the cart had.

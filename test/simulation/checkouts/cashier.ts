@@ -232,6 +232,7 @@ export class SlowCashier {
     // Somebody else may have taken off the same portion.
     if (takenOff && left && left.quantity < (left.jumlah_tersimpan ?? 0)) book.callOff(takenOff, 1);
     this.answers.takenOff = null;
+    this.answers.noteWeights(cart.items);
     const wrong = wrongPrice(this.answers, orderId, { totals, cart });
     if (wrong) faults.push(wrong);
     const { orderDiscount: given } = cart;

@@ -1,4 +1,3 @@
-import { textOf } from '@/lib/parse-object';
 import { drawHabits } from '#test/central-server/habits';
 import { linkTablets, playOut, switchOn } from '#test/simulation/linked-tablets';
 import { ACTS, type Act } from '#test/simulation/pairs/acts';
@@ -26,11 +25,6 @@ const PAID_BY_MEMBER_SQL = `SELECT COALESCE(SUM(total - COALESCE(deposit_amount,
 
 /** A notice asks for it once more. */
 const GIVEN_BACK = /Rp\s([\d.]+) sudah kembali ke saldonya/;
-
-/** What was taken off a piece before it got more again was ordered, too. */
-const WEIGHED_SQL = `SELECT menu_item_id, SUM(IIF(cancelled, quantity, 0)) + MAX(IIF(cancelled, 0, quantity))
-  FROM order_items WHERE satuan IS NOT NULL AND (cancelled = 0 OR cancel_reason NOT LIKE '%nota%')
-  GROUP BY menu_item_id, order_id ORDER BY 2 DESC`;
 
 /** One guest pays at a checkout where people take their time, while others go on with the same bill. */
 export async function playCheckout(stage: Stage, seed: number): Promise<PairReport> {
@@ -80,6 +74,7 @@ export async function playCheckout(stage: Stage, seed: number): Promise<PairRepo
     await openBill(kind, visit, cashier, hands);
     const all = tablets.map((tablet) => ({ tablet }));
     await settle(time, all);
+    await visit.before?.(hands, () => settle(time, all), told);
     draw = random;
     for (const tablet of tablets) tablet.app.startAutoSync();
     const phone = new Phone(other, time);
@@ -129,8 +124,6 @@ export async function playCheckout(stage: Stage, seed: number): Promise<PairRepo
       const added = 'SELECT 1 FROM order_items WHERE menu_item_id = ?';
       if (tablet.database.selectValue(added, [extraDish])) book.add('ordered', extraDish, 1);
     }
-    const [weighed] = cashier.tablet.database.selectArrays(WEIGHED_SQL);
-    if (weighed) book.weigh(textOf(weighed[0]), Number(weighed[1]));
     const taken = new Set(tills.flatMap((till) => till.taken));
     if (taken.size === 0) await phone.tapCard();
     await time.wait(90_000);

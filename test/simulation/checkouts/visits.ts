@@ -5,6 +5,8 @@ import type { Business } from '#test/central-server/business';
 import { discountOf } from '#test/simulation/dishes';
 import type { Hand } from '#test/simulation/pairs/hand';
 import { sellOnBirthday } from '#test/simulation/pairs/matters';
+import { BY_WEIGHT } from '#test/simulation/pairs/menu';
+import { weighAnew } from '#test/simulation/pairs/weighed-anew';
 import type { Tablet } from '#test/simulation/tablet';
 import type { Way } from './cashier';
 
@@ -21,8 +23,8 @@ const WITH_NAMES: readonly Way[] = ['qris', 'edc', 'transfer'];
 /** Of the two dishes, where the partner brings them. */
 const PARTNERS_PRICES = [41_000, 33_000];
 /** From there on a superior has to allow a discount: a tenth of what was weighed first is less. */
-const MOST_DISCOUNT = 4000;
-const WEIGHED_ANEW = 1.9;
+const MOST_DISCOUNT = 6000;
+const MUCH = 2.875;
 
 type Share = (table: string, row: Readonly<Record<string, string | number | null>>) => void;
 
@@ -34,6 +36,8 @@ export interface Visit {
   /** What a dish on Budi's bill is like; the first or the second. */
   dish?: (line: CartLine, index: number) => CartLine;
   entries?: Partial<Cart>;
+  /** What staff do once all tablets know of it. */
+  before?: typeof weighAnew;
   /** Whenever a bill has come to the checkout. */
   arrive?: (hand: Hand) => Promise<unknown> | void;
   /** Which part of the bill a member gets off, and which once the year's discount was given elsewhere. */
@@ -65,9 +69,10 @@ export const VISITS = {
   },
   'for something that is weighed': {
     settings: { discount_approval_threshold_amount: String(MOST_DISCOUNT) },
-    prepare: (share, [, id]) => share('menu_items', { id: id!, jual_pecahan: 1, satuan_jual: 'kg' }),
+    prepare: (share, [, id]) => share('menu_items', { id: id!, ...BY_WEIGHT }),
     dish: (line, index) => (index === 1 ? weighed(line) : line),
-    arrive: weighAnew,
+    before: weighAnew,
+    arrive: weighMore,
   },
   'with a tip': {
     arrive: ({ tablet, counter }) =>
@@ -162,8 +167,8 @@ function weighed(line: CartLine): CartLine {
 }
 
 /** Some want more of it once they see it. */
-function weighAnew({ tablet: { app }, random }: Hand): void {
+function weighMore({ tablet: { app }, random }: Hand): void {
   const { items, updateQty } = app.useCartStore.getState();
   const line = items.find(({ satuan }) => satuan);
-  if (line && random(2) === 0) updateQty(line.line_id, WEIGHED_ANEW);
+  if (line && random(2) === 0) updateQty(line.line_id, MUCH);
 }

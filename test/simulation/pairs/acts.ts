@@ -17,7 +17,7 @@ export interface Act {
   finish: (hand: Hand) => Promise<unknown>;
 }
 
-const TRIES = 10;
+const TRIES = 20;
 const REASON = { alasan: 'Tamu berubah pikiran' };
 
 export const ACTS = {
@@ -138,13 +138,14 @@ async function payOther(hand: Hand): Promise<void> {
   await payWhole(hand);
 }
 
-/** Presses again, where the tablet can't tell whether it was added. */
-export async function surely<T>(work: () => Promise<T>): Promise<T> {
+/** Presses again, where the tablet can't tell whether it was added, or has yet to hear of the bill. */
+export async function surely<T>(work: () => Promise<T>, wait?: () => Promise<unknown>): Promise<T> {
   for (let attempt = 1; ; attempt += 1) {
     try {
       return await work();
     } catch (error) {
       if (attempt === TRIES) throw error;
+      await wait?.();
     }
   }
 }

@@ -5,6 +5,8 @@ import type { CartLine } from '@/lib/order/cart-line';
 export interface Portions {
   name: string;
   price: number;
+  /** It is put on the scales, and stays in one piece. */
+  isWeighed: boolean;
   ordered: number;
   calledOff: number;
   /** By a second person, who hadn't heard of the first. */
@@ -56,7 +58,8 @@ interface PaidLine {
   reduction: number;
 }
 
-type DishOnMenu = Pick<CartLine, 'menu_item_id' | 'name' | 'unit_price' | 'quantity' | 'discount'>;
+type DishOnMenu = Pick<CartLine, 'menu_item_id' | 'name' | 'unit_price' | 'quantity' | 'discount'> &
+  Partial<Pick<CartLine, 'satuan'>>;
 
 /** Of those on the menu. */
 const ANIS_DISH = 2;
@@ -97,23 +100,27 @@ export class Book {
   tableId: string | null = null;
 
   /** At what guests pay for one portion. */
-  know({ menu_item_id, name, unit_price, quantity, discount }: DishOnMenu): void {
+  know({ menu_item_id, name, unit_price, quantity, discount, satuan }: DishOnMenu): void {
     const price = unit_price - (discount?.amount ?? 0) / quantity;
-    this.dishes.set(menu_item_id, { name, price, ...UNTOUCHED });
+    this.dishes.set(menu_item_id, { name, price, isWeighed: Boolean(satuan), ...UNTOUCHED });
   }
 
   add(what: 'ordered' | 'calledOff' | 'paid' | 'byGuests' | 'beside', dish: string, portions: number): void {
     this.dishes.get(dish)![what] += portions;
   }
 
-  /** Where more of it was put on the scales, what was made isn't all. */
-  weigh(dish: string, quantity: number): void {
-    const portions = this.dishes.get(dish)!;
-    if (quantity <= portions.ordered) return;
+  /** More of it is another piece than the one that was made. */
+  weigh(line: SeenLine, weight: number): void {
+    const { id, dish, quantity } = line;
+    const more = weight - quantity;
+    if (more < 0) return this.callOff(line, -more);
+    const { most, off } = this.#calledOff.get(id) ?? { most: quantity, off: 0 };
+    this.add('ordered', dish, more);
+    this.dishes.get(dish)!.made = 0;
     // Whoever refused the piece meant all of it, whatever it weighed by then.
-    if (portions.calledOff === portions.ordered) portions.calledOff = quantity;
-    portions.ordered = quantity;
-    portions.made = 0;
+    const moreOff = off === most ? more : 0;
+    this.add('calledOff', dish, moreOff);
+    this.#calledOff.set(id, { most: most + more, off: off + moreOff });
   }
 
   /** The portion that was just ordered costs so much less than others. */
@@ -131,8 +138,9 @@ export class Book {
       [...this.#calledOff.keys()].find((known) => isRestOf(seen, known) || isRestOf(known, seen)) ?? seen;
     const { most, off } = this.#calledOff.get(id) ?? { most: 0, off: 0 };
     const line = { most: Math.max(most, quantity), off: 0 };
-    line.off = Math.min(line.most, off + portions);
-    const again = off + portions - line.off;
+    const isWholePiece = portions === quantity && this.dishes.get(dish)!.isWeighed;
+    line.off = isWholePiece ? line.most : Math.min(line.most, off + portions);
+    const again = Math.max(0, off + portions - line.off);
     this.isCalledOffTwice ||= again > 0;
     this.dishes.get(dish)!.calledOffAgain += again;
     this.#calledOff.set(id, line);
@@ -142,10 +150,13 @@ export class Book {
   }
 
   /** Where both make a portion, they may mean the same; of what is called off already, it goes to nobody. */
-  make({ id, dish }: Pick<SeenLine, 'id' | 'dish'>): void {
+  make({ id, dish, quantity }: SeenLine): void {
     if (this.#isPresent(dish)) return;
     const line = this.#calledOff.get(id);
-    if (!line || line.off < line.most) this.dishes.get(dish)!.made = 1;
+    const left = line ? line.most - line.off : quantity;
+    // Whoever hasn't heard that a piece weighs more has made the old one.
+    const isOld = this.dishes.get(dish)!.isWeighed && left > quantity;
+    if (left > 0 && !isOld) this.dishes.get(dish)!.made = 1;
   }
 
   take(money: number, lines: readonly PaidLine[]): void {

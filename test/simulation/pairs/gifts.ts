@@ -1,7 +1,7 @@
 import type { CartContent } from '@/services/order/bill/cart-content';
 import { discountOf } from '#test/simulation/dishes';
 import type { VirtualTime } from '#test/simulation/virtual-time';
-import { openInCart, save } from './acts';
+import { openInCart, save, surely } from './acts';
 import type { Hand } from './hand';
 
 type Entries = Partial<
@@ -26,7 +26,6 @@ const NAMES = Object.keys(GIFTS);
 
 /** Longer than until the next run of every tablet, whatever its network loses. */
 const HEARD_WITHIN_MS = 10 * 60_000;
-const TRIES = 20;
 const TRIED_AFTER_MS = 5000;
 const LATEST_MS = 2 * 60_000;
 
@@ -65,22 +64,18 @@ export async function giveAndTakeBack(
 }
 
 /** Changes the bill as its screen does, once the network lets it. Gives what stood there before. */
-async function enter(hand: Hand, entries: Entries, time: VirtualTime): Promise<Entries> {
-  for (let attempt = 1; ; attempt += 1) {
-    try {
-      await openInCart(hand);
-      const { useCartStore } = hand.tablet.app;
-      const before = pick(useCartStore.getState(), Object.keys(entries) as (keyof Entries)[]);
-      useCartStore.setState(entries);
-      await save(hand);
-      // Whoever has it brought sits nowhere.
-      if ('tableId' in entries) hand.book.moves += 1;
-      return before;
-    } catch (error) {
-      if (attempt === TRIES) throw error;
-      await time.wait(TRIED_AFTER_MS);
-    }
-  }
+function enter(hand: Hand, entries: Entries, time: VirtualTime): Promise<Entries> {
+  const work = async () => {
+    await openInCart(hand);
+    const { useCartStore } = hand.tablet.app;
+    const before = pick(useCartStore.getState(), Object.keys(entries) as (keyof Entries)[]);
+    useCartStore.setState(entries);
+    await save(hand);
+    // Whoever has it brought sits nowhere.
+    if ('tableId' in entries) hand.book.moves += 1;
+    return before;
+  };
+  return surely(work, () => time.wait(TRIED_AFTER_MS));
 }
 
 function pick(cart: CartContent, keys: readonly (keyof Entries)[]): Entries {

@@ -5,6 +5,9 @@ import type { App } from '#test/simulation/program';
 /** What is special about one of Budi's dishes. */
 export const TASTES = ['plain', 'at a discount', 'with an option', 'in a bundle', 'by weight'] as const;
 
+/** What an item is on the menu that is put on the scales. */
+export const BY_WEIGHT = { jual_pecahan: 1, satuan_jual: 'kg' };
+
 /** Two dishes of Budi's, one of Ani's, one that each tablet sells besides, and one for guests at their phones. */
 export async function dishesFor(app: App, taste: (typeof TASTES)[number]): Promise<CartLine[]> {
   const menu = await app.cartOf(2, 1, 2, 1, 1, 1, 1);

@@ -14,10 +14,11 @@ import { ARRANGEMENTS, arrangementOf, Kitchen, outletOf } from './kitchen';
 import { enterAgain } from './entered-again';
 import { findFaults } from './judge';
 import { LatePaper } from './late-paper';
-import { dishesFor, TASTES } from './menu';
+import { BY_WEIGHT, dishesFor, TASTES } from './menu';
 import { findPaperFaults } from './paper';
 import { readTold } from './told';
 import { findCarryFaults, findPlaceFaults } from './told-places';
+import { weighAnew } from './weighed-anew';
 
 /** Where a bill's amounts add up. */
 export const PLAIN = { tax_rate: 0, service_charge_rate: 0, price_mode: 'include', rounding_mode: 'off' };
@@ -107,6 +108,7 @@ async function play(
       const counter = await tablet.app.openCounter(9_000_000);
       const menu = await dishesFor(tablet.app, taste);
       if (index === 0) for (const line of menu) book.know(line);
+      if (taste === 'by weight') business.sync.records.change('menu_items', menu[1]!.menu_item_id, BY_WEIGHT);
       hands.push({
         tablet,
         counter,
@@ -134,6 +136,7 @@ async function play(
     await openBill('ani', isTrio ? hands[random(hands.length)]! : opener, anisTable);
     await latePaper.endEarly(opener.tablet);
     await settle(time, all);
+    if (taste === 'by weight') await weighAnew(hands, () => settle(time, all), told);
     draw = random;
     for (const tablet of tablets) tablet.app.startAutoSync();
     const whatCameBack = random(2) === 0 ? await giveAndTakeBack(hands, time, told) : () => [];

@@ -84,7 +84,7 @@ function isToldRight(read: Read, portions: Portions, notices: Notices, kitchen: 
 function isRightWithout(
   unheard: number,
   { printed, calledOff: told, stickers }: Read,
-  { ordered, calledOff, calledOffAgain, byGuests }: Portions,
+  { ordered, calledOff, calledOffAgain, byGuests, isWeighed }: Portions,
   { toEnter, toReturn }: Notices,
   { printing }: Paper,
 ): boolean {
@@ -98,12 +98,13 @@ function isRightWithout(
   const wishes = Array.from({ length: Math.min(unheard, calledOff) + 1 }, (_, unheardOff) =>
     Math.max(0, most - (calledOff - unheardOff) - toEnter),
   );
+  // What is weighed gets one sticker for all of it.
+  const stickersFor = (portions: number) => (isWeighed ? Number(portions > 0) : portions);
   const isRight = wishes.some((wanted) => {
     const needless = told - (printed - wanted);
-    return needless >= -mostMissing && needless <= mostNeedless && stickers >= Math.floor(wanted);
+    return needless >= -mostMissing && needless <= mostNeedless && stickers >= stickersFor(wanted);
   });
-  // What is weighed gets one sticker for all of it.
-  return isRight && printed <= most && stickers <= Math.ceil(most);
+  return isRight && printed <= most && stickers <= stickersFor(most);
 }
 
 function textOf({ printed, calledOff, changed, stickers, repeated }: Read): string {

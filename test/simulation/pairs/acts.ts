@@ -37,7 +37,7 @@ export const ACTS = {
   'refuses one portion': { isEnding: true, finish: (hand) => refuse(hand, 1) },
   'calls the order off': { isEnding: true, finish: callOff },
   'marks a portion as made': { finish: cook },
-  'adds an hour to the game': { finish: addHour },
+  'adds an hour to the game': { isEnding: true, finish: addHour },
   'ends the game and takes the money': { isPayment: true, finish: endGame },
   'sees guests add by phone': { finish: async (hand) => orderByPhone(hand, false) },
   'sees guests order beside it by phone': { finish: async (hand) => orderByPhone(hand, true) },

@@ -64,7 +64,7 @@ export function joinBill(pulled: BillVersions): BillCopy {
  * One tablet may have changed how many there are of a dish, and the other what is taken off it in percent. Nothing costs
  * less than nothing: of a present, one portion may be left.
  */
-function withSharesOfNow(bill: BillCopy): BillCopy {
+export function withSharesOfNow(bill: BillCopy): BillCopy {
   const lines = new Map(bill.lines.map((line) => [line.id, line]));
   const discounts = bill.discounts.map((row) => {
     const line = lines.get(row.order_item_id);

@@ -74,6 +74,38 @@ function riceOnNextBill() {
   ];
 }
 
+test.each([
+  ['more', 2, { quantity: 2, subtotal: 40_000, discount_amount: 4000, status: 'pending' }],
+  ['less', 0.75, { quantity: 0.75, subtotal: 15_000, discount_amount: 1500, status: 'ready' }],
+])(
+  'a piece that weighs %s here while another tablet joins its bill to the next does so there, too',
+  async (_, weight, piece) => {
+    await execute(`UPDATE orders SET is_dirty = 1 WHERE id = 'nota';
+      UPDATE order_items SET satuan = 'kg', quantity = ${weight} WHERE id = '${RICE}'`);
+    const [left, there] = riceOnNextBill();
+    const weighed = { satuan: 'kg', quantity: 1.25 };
+    const made = { ...weighed, subtotal: 25_000, discount_amount: 2500, status: 'ready' };
+    const share = { type: 'discount_item', value_type: 'percent', value: 10, amount: 2500 };
+    await join({
+      orders: [
+        { ...bill, status: 'cancelled', void_reason: MERGED },
+        { ...bill, id: 'lain', local_order_number: 'K1-2' },
+      ],
+      order_items: [
+        { ...left, ...weighed },
+        { ...there, ...made },
+      ],
+      order_discounts: [
+        { id: newId(), order_id: 'lain', order_item_id: portionId(dish(RICE), [], 'lain'), ...share },
+      ],
+    });
+    const live = 'SELECT quantity, subtotal, discount_amount, status FROM order_items WHERE cancelled = 0';
+    expect(await query(live)).toEqual([piece]);
+    expect(await query('SELECT amount FROM order_discounts')).toEqual([{ amount: piece.discount_amount }]);
+    expect(await query("SELECT is_dirty FROM orders WHERE id = 'lain'")).toEqual([{ is_dirty: 1 }]);
+  },
+);
+
 test('what is given on a bill while another tablet joins it to the next is given there', async () => {
   await execute(`INSERT INTO order_discounts (id, order_id, type, value_type, value, amount)
     VALUES ('${newId()}', 'nota', 'discount_order', 'nominal', 1000, 1000);

@@ -13,6 +13,7 @@ import { followDividedDiscounts } from './divided-discounts';
 import { paperStatements, readPaper } from './kitchen-paper';
 import { joinBill, withProgressOf } from './join-bill';
 import { withKnownLines } from './lone-orders';
+import { followNewWeights } from './moved-weights';
 import { findUnsettled, type PulledBills } from './pulled-bills';
 import { rememberBillStatement } from './told-bills';
 import type { BillChange } from './bill-change';
@@ -114,6 +115,7 @@ async function join(
         changes.set(id, { before, server, now });
       }
       callOffAgain(changes, facts, leftOut);
+      followNewWeights(changes, facts);
       followDividedDiscounts(changes, facts, arrived);
       dropDoubledDiscounts(changes, facts);
       moveStrayFees(changes, facts);

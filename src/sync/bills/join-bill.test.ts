@@ -555,6 +555,17 @@ test('who has paid for a piece that was refused here meanwhile gets all of it ba
   expect(settlePortions(changes, factsWith({}), {})).toMatchObject([{ kind: 'overpaid', quantity: 3 }]);
 });
 
+test('whoever takes off some of a piece while its guest pays for all has that given back', () => {
+  const fish = (quantity: number) => dish(RICE, { order_id: 'nota', quantity, satuan: 'kg' });
+  const takenOff = { ...fish(1), ...off, id: newPortionId(fish(1.5), []) };
+  const { order, lines } = copy({ status: 'paid' }, fish(1.5), takenOff);
+  const facts = factsWith({ portions: lines.map((line) => ({ line, order })) });
+  const settle = (unheard: string[]) =>
+    settlePortions(new Map(), facts, {}, new Set(unheard), new Set(unheard));
+  expect(settle([takenOff.id])).toMatchObject([{ kind: 'overpaid', quantity: 1 }]);
+  expect(settle([]), 'the guest had wanted more again').toEqual([]);
+});
+
 test('a new dish that nobody else has heard of is missed when the bill that it has joined is paid without it', () => {
   const before = copy({}, dish(partOf('nota'), { synced_at: null }));
   const now = copy({ status: 'paid' });

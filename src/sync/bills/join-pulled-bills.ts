@@ -83,7 +83,7 @@ async function join(
   servers: ReadonlyMap<string, BillCopy>,
   columns: PulledColumns,
 ): Promise<void> {
-  const { joined, arrived, families, late, leftOut } = bills;
+  const { joined, arrived, families, late, unheard, leftOut } = bills;
   const isHistory = joined.size === 0 && arrived.size === 0 && Object.keys(leftOut).length === 0;
   // Nothing can be wrong with dishes that have just come as paid, and stand nowhere else.
   const wanted = isHistory
@@ -121,7 +121,7 @@ async function join(
       moveStrayFees(changes, facts);
       const troubles = [
         ...moveStrayDiscounts(changes, facts),
-        ...settlePortions(changes, facts, leftOut, late),
+        ...settlePortions(changes, facts, leftOut, late, unheard),
         ...lostDiscounts(changes, facts),
       ];
       callOffUnpaid(changes, facts);

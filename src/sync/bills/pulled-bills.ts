@@ -1,7 +1,7 @@
 import { query, runBatch } from '@/db/background';
 import type { Query } from '@/db/database';
 import { inFamilySql } from '@/db/families';
-import { statusList } from '@/db/order-status';
+import { HELD_HERE_SQL, statusList } from '@/db/order-status';
 import { UNPAID_STATUSES } from '@/lib/order/order-values';
 import { familyOf } from '@/lib/derived-id';
 import { hasComeFrom } from '@/lib/order/moved-lines';
@@ -28,13 +28,15 @@ export interface PulledBills {
   families: ReadonlySet<string>;
   /** Those that come to orders which were paid before. */
   late: ReadonlySet<string>;
+  /** Those of them of which nobody had heard who took the money here. */
+  unheard: ReadonlySet<string>;
 }
 
 export async function findPulledBills(pulled: PulledTables): Promise<PulledBills> {
   const { orders = [], order_items = [] } = pulled;
-  const here = await query<{ id: string; isSettled: number }>(
-    `SELECT id, status NOT IN ${statusList([...UNPAID_STATUSES, 'cancelled'])} AS isSettled FROM orders
-     WHERE id IN (SELECT value FROM json_each(?))`,
+  const here = await query<{ id: string; isSettled: number; isHeld: number }>(
+    `SELECT id, status NOT IN ${statusList([...UNPAID_STATUSES, 'cancelled'])} AS isSettled, ${HELD_HERE_SQL} AS isHeld
+     FROM orders WHERE id IN (SELECT value FROM json_each(?))`,
     [JSON.stringify(orders.map(({ id }) => id))],
   );
   const joined = new Set(here.filter((order) => !order.isSettled).map(({ id }) => id));
@@ -52,8 +54,11 @@ export async function findPulledBills(pulled: PulledTables): Promise<PulledBills
   const families = new Set([...lines, ...order_items].map(({ id }) => familyOf(textOf(id))));
   const settled = new Set(here.filter((order) => order.isSettled).map(({ id }) => id));
   const late = await findNewDishes(order_items.filter(({ order_id }) => settled.has(textOf(order_id))));
+  const held = new Set(here.filter((order) => order.isHeld).map(({ id }) => id));
+  const onHeld = order_items.filter(({ order_id }) => held.has(textOf(order_id))).map(({ id }) => textOf(id));
+  const unheard = new Set(onHeld.filter((id) => late.has(id)));
   const origins = await readOrigins(order_items.filter(({ order_id }) => arrived.has(textOf(order_id))));
-  return { joined, unknown, arrived, origins, families, late };
+  return { joined, unknown, arrived, origins, families, late, unheard };
 }
 
 async function readOrigins(lines: readonly PulledRow[]): Promise<ReadonlyMap<unknown, string>> {

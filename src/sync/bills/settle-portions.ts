@@ -33,6 +33,8 @@ export function settlePortions(
   leftOut: LeftOutDishes,
   /** Lines that have just come to bills which were paid before. */
   newcomers: ReadonlySet<unknown> = new Set(),
+  /** Those of them that were there when this tablet took the money, and that it hadn't heard of. */
+  unheard: ReadonlySet<unknown> = new Set(),
 ): BillTrouble[] {
   const { local, portions, paidElsewhere } = facts;
   const elsewhere = portions.filter(({ order }) => !changes.has(textOf(order.id)));
@@ -53,8 +55,12 @@ export function settlePortions(
     const rows = known.map((row) => (elsewhereNow.includes(row) ? asMoved(row) : row));
     const gone = [...(goneOf.get(family) ?? []), ...joinedLate];
     const calledOff = withoutAnswered(calledOffOf.get(family) ?? [], rows, changes);
-    const unheard = calledOff.map(({ line: { id, quantity } }) => ({ id, quantity }));
-    const ordered = orderedPortions([...[...rows, ...gone].map(({ line }) => line), ...unheard]);
+    const isPassed = (row: Portion) => unheard.has(row.line.id) && stateOf(row) === 'off';
+    const ordered = orderedPortions([
+      ...rows.map((row) => (isPassed(row) ? asPart(row) : row.line)),
+      ...gone.map(({ line }) => line),
+      ...calledOff.map(asPart),
+    ]);
     if (ordered === null) continue;
     // The server has refused a payment for this dish. Other tablets never hear of that money, and go on with its
     // portions as they know them.
@@ -102,6 +108,9 @@ export function settlePortions(
   }
   return troubles;
 }
+
+/** What was taken off a weighed piece by whoever hadn't heard of its payment was a part of that, not ordered beside it. */
+const asPart = ({ line: { id, quantity } }: Portion) => ({ id, quantity });
 
 /**
  * Another tablet had joined the dish to a bill before it heard that this was paid, and the server has left it there. Nobody

@@ -73,6 +73,7 @@ test('of what is weighed and was divided, each part may get more on the scales',
   const there = { ...whole, ...dish(1, portionId(whole, [], 'nota-2')), order_id: 'nota-2' };
   expect(orderedPortions([left, rest, there])).toBe(3000);
   expect(orderedPortions([left, { ...rest, quantity: 2.6 }, there])).toBe(3600);
+  expect(orderedPortions([left, rest, { ...there, quantity: 4 }])).toBe(6000);
   const again = { ...whole, ...dish(1, portionId(whole, [], 'nota-3')), order_id: 'nota-3' };
   expect(orderedPortions([left, rest, there, again])).toBe(3000);
   expect(orderedPortions([left, rest, there, { ...again, quantity: 3 }])).toBe(3000);

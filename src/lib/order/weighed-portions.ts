@@ -27,8 +27,9 @@ function weightOf(piece: Line, lines: readonly Line[]): number {
   // Its new bill may have yet to come from the central server.
   const isElsewhere = reason === ALREADY_MOVED || (isMoveReason(reason) && (rest || moved.length > 0));
   const own = isElsewhere ? 0 : milliOf(piece);
-  // Whoever took all of it along has left no rest.
-  const withRest = moved.map((line) => weightOf(line, lines) + (milliOf(line) < milliOf(piece) ? left : 0));
+  // Whoever took all of it along has left no rest. Where only one took any, it was a part, whatever that weighs by now.
+  const isPart = (line: Line) => moved.length === 1 || milliOf(line) < milliOf(piece);
+  const withRest = moved.map((line) => weightOf(line, lines) + (isPart(line) ? left : 0));
   return Math.max(own, left, ...withRest);
 }
 

@@ -21,7 +21,11 @@ test('an owner connects the tablet, sends a refused bill again, and makes the ta
   // The minute's own run may go at that moment: whoever presses meanwhile is told so, and presses again.
   const sync = async () => {
     await press('Sync Sekarang');
-    await page.getByText(/^Sinkronisasi (selesai!|belum dijalankan)/).waitFor();
+    // What was said of it stands on the page, too.
+    await page
+      .getByText(/^Sinkronisasi (selesai!|belum dijalankan)/)
+      .last()
+      .waitFor();
     const isDone = await page.getByText('Sinkronisasi selesai!').isVisible();
     await press('Tutup');
     if (!isDone) await sync();

@@ -42,7 +42,7 @@ function Lost({
       </div>
       <p className="text-label">{sale}</p>
       <p className="text-label text-tinta-2">{by}</p>
-      <p>{why}</p>
+      <p className="mt-2">{why}</p>
     </section>
   );
 }

@@ -98,15 +98,6 @@ test.each([
   };
   await expect.poll(isHere, { timeout: 60_000 }).toBe(true);
   await owner.click();
-  // The keys take their place only after that: sooner than a finger comes, but not than a test.
-  const placeOfKeys = async () =>
-    (await page.getByRole('button', { name: '5', exact: true }).last().boundingBox())?.y;
-  const areStill = async () => {
-    const before = await placeOfKeys();
-    await page.waitForTimeout(500);
-    return before !== undefined && before === (await placeOfKeys());
-  };
-  await expect.poll(areStill).toBe(true);
   await tapPin(page, SERVER_PIN);
   await page.getByText('Kasir Demo').waitFor();
 });

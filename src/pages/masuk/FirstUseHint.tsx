@@ -12,7 +12,8 @@ export function FirstUseHint({ onFill }: { onFill: Fill }) {
 
 function FirstUseHintCard({ email, password, tersambung, onFill }: Hint & { onFill: Fill }) {
   return (
-    <section className="flex flex-col gap-3 rounded-kartu bg-info-muda p-4 text-label">
+    // Whoever types a PIN has a way in; the keys would move once this goes.
+    <section className="flex flex-col gap-3 rounded-kartu bg-info-muda p-4 text-label group-has-data-pin/pintu:hidden">
       <h2 className="font-tebal text-info">Pertama kali memakai tablet ini?</h2>
       <p>
         Masuk sebagai owner dengan akun bawaan berikut. Tablet lalu meminta sandi dan PIN baru untuk owner.

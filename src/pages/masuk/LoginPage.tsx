@@ -63,8 +63,8 @@ export function LoginPage() {
         {HEADINGS[mode]}
       </h1>
       {isAwaited && (
-        // On a phone lying down the form needs the room.
-        <div className="ceper:order-last">
+        // On a phone lying down the form needs the room. Gone beside the keys: they would move under the finger.
+        <div className="group-has-data-pin/pintu:hidden ceper:order-last">
           <Notice>Data usaha Anda masih ditarik di latar. Sesudah selesai, owner masuk di sini.</Notice>
         </div>
       )}

@@ -1,6 +1,5 @@
 import { tailFor, tailOf } from '@/lib/derived-id';
-import { toMilli } from '@/lib/money/quantity';
-import { hasComeFrom, isRestOf } from '@/lib/order/moved-lines';
+import { hasComeFrom, isRestOf, milliOf } from '@/lib/order/moved-lines';
 import { textOf } from '@/lib/parse-object';
 import { serverNowIso } from '@/lib/server-clock';
 import type { PulledRow } from '@/sync/ground/statement';
@@ -40,8 +39,7 @@ export function stateOf({ line, order, isLate }: Portion): 'open' | 'paid' | 'la
   return isMoved(order) ? 'late' : 'off';
 }
 
-export const milliOf = ({ line }: Portion) => toMilli(Number(line.quantity));
-const sumOf = (portions: readonly Portion[]) => portions.reduce((sum, one) => sum + milliOf(one), 0);
+const sumOf = (portions: readonly Portion[]) => portions.reduce((sum, one) => sum + milliOf(one.line), 0);
 
 /** Where portions of the line have gone, also by way of others. */
 export function heirsOf(portion: Portion, portions: readonly Portion[]): Portion[] {
@@ -72,7 +70,7 @@ export function countPortions(portions: readonly Portion[]): number {
     (stateOf(rest) === 'off' || (stateOf(rest) === 'paid' && rest.order.id === portion.order.id));
   const twice = portions.flatMap((portion) => {
     const rest = portions.find((one) => isTwice(portion, one));
-    return rest ? [Math.min(milliOf(portion), milliOf(rest))] : [];
+    return rest ? [Math.min(milliOf(portion.line), milliOf(rest.line))] : [];
   });
   const all = sumOf(portions.filter((portion) => stateOf(portion) !== 'moved'));
   return twice.reduce((left, quantity) => left - quantity, all);
@@ -110,7 +108,7 @@ export function allotPortions(
   left -= sumOf(portions.filter((portion) => stateOf(portion) === 'late'));
   const kept = new Map<string, number>();
   for (const { line } of open) {
-    const portion = Math.min(toMilli(Number(line.quantity)), Math.max(0, left));
+    const portion = Math.min(milliOf(line), Math.max(0, left));
     kept.set(textOf(line.id), portion / 1000);
     left -= portion;
   }

@@ -2,7 +2,7 @@ import { ALREADY_MOVED } from '@/lib/order/move-reasons';
 import { derivedId, familyOf, isFirstOfFamily } from '@/lib/derived-id';
 import { groupBy } from '@/lib/group-by';
 import { priceTimesQty, subtractQty } from '@/lib/money/quantity';
-import { hasComeFrom } from '@/lib/order/moved-lines';
+import { hasComeFrom, milliOf } from '@/lib/order/moved-lines';
 import { orderedPortions, portionId } from '@/lib/order/portion-id';
 import { textOf } from '@/lib/parse-object';
 import type { PulledRow } from '@/sync/ground/statement';
@@ -17,7 +17,6 @@ import {
   allotPortions,
   countPortions,
   doubledByPayment,
-  milliOf,
   progressColumns,
   progressElsewhere,
   stateOf,
@@ -76,7 +75,7 @@ export function settlePortions(
     for (const portion of rows) {
       const quantity = kept.get(textOf(portion.line.id));
       if (quantity === undefined) continue;
-      const refused = quantity === 0 ? Math.min(off, milliOf(portion)) : 0;
+      const refused = quantity === 0 ? Math.min(off, milliOf(portion.line)) : 0;
       const ending = refused > 0 ? { ...refusal, ...amountOf(portion, refused) } : undefined;
       keep(portion, quantity, changes, facts, { ending, mayEnd: !isCopyToCome(portion, rows, changes) });
       off -= refused;

@@ -514,6 +514,33 @@ test('what was said of a guest’s money isn’t there any more once it has gone
   await page.getByText('Keranjang kosong').waitFor();
 });
 
+test('a bill that is called off while its guest pays doesn’t go back to the counter with the cashier', async () => {
+  const { page } = await openBusiness(WITH_DATABASE);
+  await openShift(page, '200000');
+  await page.locator('[data-menu]', { hasText: 'Roti Bakar' }).click();
+  await page.getByLabel('Mode order').selectOption('dine_in');
+  await page
+    .getByRole('button', { name: /^(Pilih )?Meja/ })
+    .first()
+    .click();
+  await page
+    .getByRole('button', { name: /Kosong/ })
+    .first()
+    .click();
+  await page.getByRole('button', { name: 'Bayar Nanti' }).click();
+  await page.getByRole('button', { name: /Terisi/ }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Lanjutkan Pesanan' }).click();
+  await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+  await page.getByRole('button', { name: 'Sudah dibuat' }).click();
+  const store = await payByQris(page);
+  await page.evaluate(() => appDatabase.run("UPDATE orders SET status = 'cancelled'"));
+  await store.click();
+  await page.getByText(/^Bill ini sudah dibatalkan di tempat lain/).waitFor();
+  await page.goBack();
+  await page.getByRole('button', { name: 'Ya, batalkan' }).click();
+  await page.getByText('Keranjang kosong').waitFor();
+});
+
 /** Until only the tap is left that stores it. */
 async function payByQris(page: Page): Promise<Locator> {
   await page.getByRole('radio', { name: 'QRIS' }).click();

@@ -6,10 +6,12 @@ import type { WithApproval } from '@/lib/people/approval';
 import { picuSinkronSegera } from '@/lib/sync-request';
 import { closedBillNews } from '@/services/bills/central-check';
 import { reloadBillFromCentral } from '@/services/bills/reload-bill';
+import type { ResumedOrder } from '@/services/order/bill/resume-order';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { UNTOLD_MS, whileStoringCart } from '@/stores/cart-storing';
+import { leaveCart } from '@/stores/cart-leave';
 import { useCartStore } from '@/stores/cart.store';
 import { differsFromSavedBill } from '@/stores/unsaved-changes';
 import type { BillWatch } from './bill-watch';
@@ -32,6 +34,8 @@ export function useCentralCheck(
   beforeNextPart: () => void;
   /** Guests have their money back: a bill that is over is closed, or the next guest's dishes would be added to it. */
   closeIfOver: (orderId: string) => Promise<void>;
+  /** The same for whoever has left the checkout at once, and has read there why the payment failed. */
+  leaveIfOver: (bill: ResumedOrder) => Promise<void>;
   /** What was asked aside ends with the question before a payment. */
   endAside: () => void;
   isAskingAside: boolean;
@@ -117,6 +121,10 @@ export function useCentralCheck(
     closeIfOver: async (orderId) => {
       const news = await closedBillNews(orderId).catch(() => null);
       if (news) await question.ask({ is: 'news', news, isOver: true, isPaying: false });
+    },
+    leaveIfOver: async (bill) => {
+      const news = await closedBillNews(bill.orderId).catch(() => null);
+      if (news && useCartStore.getState().savedBill === bill) leaveCart();
     },
     endAside: () => aside.current?.(),
     isAskingAside,

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { leaveScreen } from '@/components/leave-screen';
 import { refusedEntry } from '@/components/ui/refused-entry';
@@ -100,6 +100,10 @@ export function useCheckoutFlow() {
     onTold: setError,
   });
   useWordOfMoney(till.isCharging);
+  const onLeft = useEffectEvent(() => {
+    if (savedBill && paidBill === savedBill) void central.leaveIfOver(savedBill);
+  });
+  useEffect(() => () => onLeft(), []);
   const discount = useOrderDiscount();
   const member = useCheckoutMember(checkout.memberBase);
   const perMenu = usePayPerMenu({

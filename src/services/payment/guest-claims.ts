@@ -47,7 +47,7 @@ export async function readOrdersNow(payment: PembayaranTamu): Promise<Omit<Claim
 }
 
 /** The guest's money can't have been counted for it, nor can it still be entered there. */
-function wasPaidBefore(order: OrderRow, { unheardUntil }: PembayaranTamu): boolean {
+export function wasPaidBefore(order: OrderRow, { unheardUntil }: PembayaranTamu): boolean {
   const { status, payment_method: method, updated_at: time } = order;
   return !belumLunas(status) && method !== 'credit' && isBefore(time, unheardUntil ?? null);
 }

@@ -302,6 +302,17 @@ test.each<[string, { isKnownBefore: boolean }]>([
   expect(question.test(text)).toBe(isKnownBefore);
 });
 
+test('a guest who was asked once more for what she had just paid gets that back', async () => {
+  const [first, second] = [await order(1), await order(2)];
+  await take(first, BY_QRIS);
+  await new Promise((resolve) => setTimeout(resolve, 5));
+  const payment = { ...paid(first.total + second.total, [first, second]), unheardUntil: serverNowIso() };
+  const { text } = guestMoneyAdvice((await readGuestMoney(second.id, [payment]))!, second.total, true);
+  expect(text).toContain(`${formatRupiah(first.total)} kembali ke tamu.`);
+  await take(second, BY_QRIS);
+  expect(await readGuestSurplus(second.id, [payment])).toBe(first.total);
+});
+
 test('where a friend has paid by QRIS what the guest may have paid for by phone, people are asked before anything is left', async () => {
   const bill = await order(2);
   const beforeAll = serverNowIso();

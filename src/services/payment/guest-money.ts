@@ -21,6 +21,7 @@ import {
   ordersOf,
   readClaims,
   togetherWith,
+  wasPaidBefore,
   type Claim,
 } from './guest-claims';
 import { takenByQris } from './qris-money';
@@ -60,7 +61,7 @@ export async function readGuestMoney(
   const unpaid = others.filter(({ status }) => belumLunas(status)).map(({ id }) => id);
   const due = await orderBillSummaries([orderId, ...unpaid], false);
   const owed = sum(unpaid.map((id) => due.get(id)?.totalSemua ?? 0)) + (await leftOnAccount(others));
-  const taken = sum(await takenByQris(others));
+  const taken = sum(await takenOf(claims, others));
   const shared = taken > 0 ? await findShared(others, payments) : [];
   const [only, ...more] = payments;
   const hasCard =
@@ -109,7 +110,7 @@ export async function findReceivedPayments(
   const claims = togetherWith(orderId, await readClaims(listed));
   if (claims.some(isOpen)) return [];
   const payments = claims.map(({ payment }) => payment);
-  return addUpTo(await takenByQris(ordersOf(claims)), sum(payments.map(guestMoneyOf))) ? payments : [];
+  return addUpTo(await takenOf(claims, ordersOf(claims)), sum(payments.map(guestMoneyOf))) ? payments : [];
 }
 
 export const guestSurplusQuery = (id: string, payments: readonly PembayaranTamu[]) =>
@@ -137,11 +138,15 @@ async function surplusOf(claims: readonly Claim[]): Promise<number> {
   const others = await surplusOf(claims.filter((claim) => !group.includes(claim)));
   const orders = ordersOf(group);
   if (group.some(isOpen) || orders.some(isRefused)) return others;
-  const taken = sum(await takenByQris(orders));
+  const taken = sum(await takenOf(group, orders));
   const unused = taken > 0 ? group : group.filter(({ isFree }) => isFree);
   const came = sum(unused.map(({ payment }) => guestMoneyOf(payment)));
   return others + Math.max(0, came - taken - (await leftOnAccount(orders)));
 }
+
+/** A guest may have been asked once more for what the server hadn't heard to be paid: that was other money. */
+const takenOf = (claims: readonly Claim[], orders: readonly OrderRow[]) =>
+  takenByQris(orders.filter((order) => !claims.every(({ payment }) => wasPaidBefore(order, payment))));
 
 /** What the money is to be entered for, too. */
 async function leftOnAccount(orders: readonly OrderRow[]): Promise<number> {

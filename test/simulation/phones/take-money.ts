@@ -45,6 +45,7 @@ export async function takeMoney(till: Till, orderId: string): Promise<string> {
   const billId = await till.hold(orderId);
   for (let attempt = 0; attempt < TRIES; attempt += 1) {
     const gate = await app.readPayGate(billId);
+    if (gate.jenis === 'selesai') return `finds nothing to pay on ${billId}`;
     // The kitchen has forgotten to say so.
     if (gate.jenis === 'belum') await app.markLineServed(...gate.lines.map(({ id }) => id));
     const totals = await openCheckout(app, billId);

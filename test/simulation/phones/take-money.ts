@@ -45,7 +45,7 @@ export async function takeMoney(till: Till, orderId: string): Promise<string> {
   const billId = await till.hold(orderId);
   for (let attempt = 0; attempt < TRIES; attempt += 1) {
     const gate = await app.readPayGate(billId);
-    if (gate.jenis === 'selesai') return `finds nothing to pay on ${billId}`;
+    if (gate.jenis === 'selesai') return callOffEmpty(till, billId);
     // The kitchen has forgotten to say so.
     if (gate.jenis === 'belum') await app.markLineServed(...gate.lines.map(({ id }) => id));
     const totals = await openCheckout(app, billId);
@@ -84,6 +84,13 @@ export async function takeMoney(till: Till, orderId: string): Promise<string> {
     return settlement ? `${await pay(till, bill, settlement)}${told}` : `leaves ${billId} to the card${told}`;
   }
   return `gives up on ${billId}`;
+}
+
+/** Each of two tablets has refused what it thought to be one of several dishes. */
+async function callOffEmpty({ app, counter }: Till, orderId: string): Promise<string> {
+  const approvedBy = app.approvalBy(counter.owner);
+  await app.cancelOrder({ orderId, userId: counter.owner, reason: 'Tidak ada menu lagi', approvedBy });
+  return `calls ${orderId} off, on which nothing is to be paid`;
 }
 
 /** What the cashier makes of the notice. */

@@ -342,15 +342,7 @@ test('what is weighed anew, less and then more, keeps its last weight though the
     expect(sent).toMatchObject(lines);
   };
 
-  await page.getByLabel('Mode order').selectOption('dine_in');
-  await page
-    .getByRole('button', { name: /^(Pilih )?Meja/ })
-    .first()
-    .click();
-  await page
-    .getByRole('button', { name: /Kosong/ })
-    .first()
-    .click();
+  await sitDown(page);
   await page.locator('[data-menu]', { hasText: 'Roti Bakar' }).click();
   await page.getByLabel('Jumlah dalam kg').fill('1,25');
   await page.getByRole('button', { name: /Tambah ke Cart/ }).click();
@@ -518,15 +510,7 @@ test('a bill that is called off while its guest pays doesn’t go back to the co
   const { page } = await openBusiness(WITH_DATABASE);
   await openShift(page, '200000');
   await page.locator('[data-menu]', { hasText: 'Roti Bakar' }).click();
-  await page.getByLabel('Mode order').selectOption('dine_in');
-  await page
-    .getByRole('button', { name: /^(Pilih )?Meja/ })
-    .first()
-    .click();
-  await page
-    .getByRole('button', { name: /Kosong/ })
-    .first()
-    .click();
+  await sitDown(page);
   await page.getByRole('button', { name: 'Bayar Nanti' }).click();
   await page.getByRole('button', { name: /Terisi/ }).click();
   await page.getByRole('dialog').getByRole('button', { name: 'Lanjutkan Pesanan' }).click();
@@ -540,6 +524,18 @@ test('a bill that is called off while its guest pays doesn’t go back to the co
   await page.getByRole('button', { name: 'Ya, batalkan' }).click();
   await page.getByText('Keranjang kosong').waitFor();
 });
+
+async function sitDown(page: Page): Promise<void> {
+  await page.getByLabel('Mode order').selectOption('dine_in');
+  await page
+    .getByRole('button', { name: /^(Pilih )?Meja/ })
+    .first()
+    .click();
+  await page
+    .getByRole('button', { name: /Kosong/ })
+    .first()
+    .click();
+}
 
 /** Until only the tap is left that stores it. */
 async function payByQris(page: Page): Promise<Locator> {

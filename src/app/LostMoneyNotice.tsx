@@ -35,7 +35,7 @@ function Lost({
   why = 'Periksa uangnya, lalu catat lagi penjualannya atau kembalikan uangnya.',
 }: LostMoney) {
   return (
-    <section className="flex flex-col gap-1">
+    <section className="flex flex-col gap-1 [section+&]:mt-4">
       <div className="mb-1 flex flex-col gap-2 rounded-tombol bg-awas-muda p-4 text-awas">
         {taken > 0 && <Figure label="Sudah diterima" value={taken} />}
         {maybePaid > 0 && <Figure label="Mungkin dibayar" value={maybePaid} />}

@@ -11,6 +11,7 @@ import { EmptyState } from '@/components/ui/StateMessage';
 import { ToggleSwitch } from '@/components/ui/ToggleSwitch';
 import { useAct } from '@/components/use-act';
 import type { Tables } from '@/db/rows';
+import { formatPercent } from '@/lib/money/percent';
 import { pathOf } from '@/lib/shell/screens';
 import { partnerPerformanceQuery, type DeliveryPartnerPerformance } from '@/reports/delivery-partners';
 import {
@@ -67,7 +68,7 @@ export function DeliveryPartnersPage() {
                     <ListRow
                       onClick={() => setEdited(partner)}
                       title={<span className={isOn ? '' : 'text-tinta-2 line-through'}>{partner.name}</span>}
-                      detail={[`Komisi ${formatPercent(partner.commission_pct)}%`, partner.phone]
+                      detail={[`Komisi ${formatPercent(partner.commission_pct ?? 0)}`, partner.phone]
                         .filter(Boolean)
                         .join(' · ')}
                     />
@@ -151,8 +152,4 @@ function Performance({ outletId }: { outletId: string }) {
       </p>
     </Panel>
   );
-}
-
-function formatPercent(percent: number | null): string {
-  return (percent ?? 0).toLocaleString('id-ID');
 }

@@ -9,6 +9,7 @@ import { ToggleSwitch } from '@/components/ui/ToggleSwitch';
 import { useAct } from '@/components/use-act';
 import type { Tables } from '@/db/rows';
 import { formatRupiah } from '@/lib/money/money';
+import { formatPercent } from '@/lib/money/percent';
 import { allPromotionsQuery } from '@/services/customers/promo.queries';
 import { setPromotionActive } from '@/services/customers/promo.service';
 import { TabScreen, type TabHead } from '@/pages/admin/TabScreen';
@@ -62,5 +63,5 @@ function valueOf({ type, value, value_type, buy_qty, get_qty, get_item_id, item_
   if (type === 'buy_x_get_y') {
     return get_item_id === item_id ? `${get_qty} dari ${buy_qty}` : `${buy_qty} + ${get_qty}`;
   }
-  return value_type === 'percent' ? `${value.toLocaleString('id-ID')}%` : formatRupiah(value);
+  return value_type === 'percent' ? formatPercent(value) : formatRupiah(value);
 }

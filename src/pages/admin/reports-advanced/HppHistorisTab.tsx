@@ -5,6 +5,7 @@ import { Amount } from '@/components/ui/Amount';
 import { Notice } from '@/components/ui/Notice';
 import { EmptyState } from '@/components/ui/StateMessage';
 import { formatRupiah } from '@/lib/money/money';
+import { formatPercent } from '@/lib/money/percent';
 import { formatDay, formatDayOfYear } from '@/lib/time';
 import { ReportFigures } from '@/pages/admin/reports/ReportFigures';
 import { ReportTable } from '@/pages/admin/reports/ReportTable';
@@ -12,7 +13,6 @@ import { localCogsHistory, type CogsHistory } from '@/reports/cogs-history';
 import { NOTHING, type AnalysisProps } from './Analysis';
 
 const AreasChart = lazyChart(() => import('@/components/charts/AreasChart'));
-const percent = (value: number) => `${value.toLocaleString('id-ID', { maximumFractionDigits: 1 })}%`;
 const NAMED = 5;
 const GOOD_MARGIN = 50;
 const FAIR_MARGIN = 30;
@@ -36,7 +36,7 @@ export function HppHistorisTab({ outletId, period }: AnalysisProps) {
               others={[
                 { label: 'Total Pendapatan', value: <Amount value={found.totalRevenue} size="judul" /> },
                 { label: 'Total HPP', value: <Amount value={found.totalCogs} size="judul" /> },
-                { label: 'Rata-rata Margin', value: percent(found.avgMarginPct) },
+                { label: 'Rata-rata Margin', value: formatPercent(found.avgMarginPct) },
               ]}
             />
             {found.barisTanpaHpp > 0 && <MissingCosts history={found} />}
@@ -51,7 +51,7 @@ export function HppHistorisTab({ outletId, period }: AnalysisProps) {
                 title="Margin Kotor Harian (%)"
                 tall={false}
                 summary={found.rows.map(
-                  ({ date, margin_pct: margin }) => `${formatDay(date)}: ${percent(margin)}`,
+                  ({ date, margin_pct: margin }) => `${formatDay(date)}: ${formatPercent(margin)}`,
                 )}
               >
                 <AreasChart
@@ -63,8 +63,8 @@ export function HppHistorisTab({ outletId, period }: AnalysisProps) {
                       values: found.rows.map(({ margin_pct: margin }) => margin),
                     },
                   ]}
-                  say={percent}
-                  sayShort={percent}
+                  say={formatPercent}
+                  sayShort={formatPercent}
                 />
               </ChartPanel>
               <Days rows={found.rows} />
@@ -111,7 +111,7 @@ function Days({ rows }: Pick<CogsHistory, 'rows'>) {
           id: 'margin',
           title: 'Margin',
           number: true,
-          cell: ({ margin_pct: margin }) => <b className={toneOf(margin)}>{percent(margin)}</b>,
+          cell: ({ margin_pct: margin }) => <b className={toneOf(margin)}>{formatPercent(margin)}</b>,
         },
       ]}
     />

@@ -3,7 +3,7 @@ import { ReportSourceBanner } from '@/components/ReportSourceBanner';
 import { Amount } from '@/components/ui/Amount';
 import { LabelValueRow } from '@/components/ui/LabelValueRow';
 import { Panel } from '@/components/ui/Panel';
-import { formatQty } from '@/lib/money/quantity';
+import { formatPercent } from '@/lib/money/percent';
 import { orderTypeLabel } from '@/lib/order/kasir';
 import { parsePriceLevelReport } from '@/reports/central-answers';
 import { localPriceLevelReport, type PriceLevelRow } from '@/reports/price-levels';
@@ -91,7 +91,7 @@ function Level({ row, seesCosts }: { row: PriceLevelRow; seesCosts: boolean }) {
         {seesCosts && (
           <p className={`text-right ${tone}`}>
             <b className="block text-layar font-tebal">
-              {row.margin_pct === null ? '—' : `${formatQty(row.margin_pct)}%`}
+              {row.margin_pct === null ? '—' : formatPercent(row.margin_pct)}
             </b>
             <span className="text-kecil">margin</span>
           </p>

@@ -2,7 +2,7 @@ import { QueryView } from '@/components/QueryView';
 import { ReportSourceBanner } from '@/components/ReportSourceBanner';
 import { Amount } from '@/components/ui/Amount';
 import { Panel } from '@/components/ui/Panel';
-import { formatQty } from '@/lib/money/quantity';
+import { formatPercent } from '@/lib/money/percent';
 import { parseProfitLossReport } from '@/reports/central-answers';
 import { localProfitLoss, profitLossRows, type ProfitLossReport } from '@/reports/profit-loss';
 import { exportSourceOf } from '@/reports/report-source';
@@ -80,7 +80,7 @@ function netMargin({
   net_profit_after_expense: profit,
   business_revenue: revenue,
 }: ProfitLossReport): string {
-  return revenue > 0 ? `${formatQty(Math.round((profit / revenue) * 1000) / 10)}%` : '—';
+  return revenue > 0 ? formatPercent(Math.round((profit / revenue) * 1000) / 10) : '—';
 }
 
 function SalesDetails({ report }: { report: ProfitLossReport }) {

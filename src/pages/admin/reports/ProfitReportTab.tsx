@@ -7,7 +7,8 @@ import { DataTable } from '@/components/ui/DataTable';
 import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
 import { formatRupiah } from '@/lib/money/money';
-import { formatQty, formatQtyUnit } from '@/lib/money/quantity';
+import { formatPercent } from '@/lib/money/percent';
+import { formatQtyUnit } from '@/lib/money/quantity';
 import { formatShortAmount } from '@/lib/sales-chart';
 import { formatDay, formatDayOfYear } from '@/lib/time';
 import { parseProfitReport } from '@/reports/central-answers';
@@ -45,7 +46,7 @@ export function ProfitReportTab({ head, period, outletId }: ReportTabProps) {
                 { label: 'Total HPP', value: <Amount value={data.total_hpp} size="judul" /> },
                 {
                   label: 'Margin %',
-                  value: data.avg_margin_pct === null ? 'N/A' : `${formatQty(data.avg_margin_pct)}%`,
+                  value: data.avg_margin_pct === null ? 'N/A' : formatPercent(data.avg_margin_pct),
                 },
               ]}
             />
@@ -114,7 +115,7 @@ function TopItems({ items }: { items: readonly TopItemRow[] }) {
             id: 'margin',
             title: 'Margin',
             number: true,
-            cell: ({ margin_pct: margin }) => (margin === null ? '—' : `${formatQty(margin)}%`),
+            cell: ({ margin_pct: margin }) => (margin === null ? '—' : formatPercent(margin)),
           },
         ]}
       />

@@ -1,6 +1,6 @@
 import { QueryView } from '@/components/QueryView';
 import { ReportSourceBanner } from '@/components/ReportSourceBanner';
-import { formatQty } from '@/lib/money/quantity';
+import { formatPercent } from '@/lib/money/percent';
 import { parseServiceChargeReport } from '@/reports/central-answers';
 import { localServiceChargeReport, type ServiceChargeReport } from '@/reports/taxes';
 import { DayAmounts } from './DayAmounts';
@@ -30,9 +30,7 @@ export function ServiceChargeReportTab({ head, period, outletId }: ReportTabProp
           <>
             <ReportFigures
               main={{ label: 'Total Service Charge', value: data.total_amount }}
-              others={[
-                { label: 'Rate', value: data.mixed_rates ? 'Beragam' : `${formatQty(data.sc_rate)}%` },
-              ]}
+              others={[{ label: 'Rate', value: data.mixed_rates ? 'Beragam' : formatPercent(data.sc_rate) }]}
             />
             <ReportSourceBanner hasil={report.data} outletId={outletId} />
             <DayAmounts title="Service Charge per Hari" column="Service Charge" days={data.daily_sc} />

@@ -1,6 +1,6 @@
 import { QueryView } from '@/components/QueryView';
 import { ReportSourceBanner } from '@/components/ReportSourceBanner';
-import { formatQty } from '@/lib/money/quantity';
+import { formatPercent } from '@/lib/money/percent';
 import { parseTaxReport } from '@/reports/central-answers';
 import { localTaxReport, type TaxReport } from '@/reports/taxes';
 import { DayAmounts } from './DayAmounts';
@@ -32,7 +32,7 @@ export function TaxReportTab({ head, period, outletId }: ReportTabProps) {
               main={{ label: 'Total Pajak', value: data.total_tax }}
               others={[
                 { label: 'Tipe', value: data.mixed_rates ? 'Beragam' : (TYPES[data.tax_type] ?? 'Pajak') },
-                { label: 'Rate', value: data.mixed_rates ? 'Beragam' : `${formatQty(data.tax_rate)}%` },
+                { label: 'Rate', value: data.mixed_rates ? 'Beragam' : formatPercent(data.tax_rate) },
               ]}
             />
             <ReturnedTax answer={report.data} query={query} />

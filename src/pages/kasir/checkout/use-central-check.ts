@@ -34,8 +34,6 @@ export function useCentralCheck(
   beforeNextPart: () => void;
   /** Guests have their money back: a bill that is over is closed, or the next guest's dishes would be added to it. */
   closeIfOver: (orderId: string) => Promise<void>;
-  /** The same for whoever has left the checkout at once, and has read there why the payment failed. */
-  leaveIfOver: (bill: ResumedOrder) => Promise<void>;
   /** What was asked aside ends with the question before a payment. */
   endAside: () => void;
   isAskingAside: boolean;
@@ -122,10 +120,6 @@ export function useCentralCheck(
       const news = await closedBillNews(orderId).catch(() => null);
       if (news) await question.ask({ is: 'news', news, isOver: true, isPaying: false });
     },
-    leaveIfOver: async (bill) => {
-      const news = await closedBillNews(bill.orderId).catch(() => null);
-      if (news && useCartStore.getState().savedBill === bill) leaveCart();
-    },
     endAside: () => aside.current?.(),
     isAskingAside,
     isReloaded: reloadedBill !== null && reloadedBill === savedBill,
@@ -150,4 +144,10 @@ export function useCentralCheck(
       },
     },
   };
+}
+
+/** A bill that is over doesn't go back to the counter with whoever has read at the checkout why its payment failed. */
+export async function leaveIfOver(bill: ResumedOrder): Promise<void> {
+  const news = await closedBillNews(bill.orderId).catch(() => null);
+  if (news && useCartStore.getState().savedBill === bill) leaveCart();
 }

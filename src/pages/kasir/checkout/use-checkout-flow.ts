@@ -25,7 +25,7 @@ import type { Charge } from './charged-twice';
 import type { PaidAmounts } from './PaidPanel';
 import { splitBlocks } from './split-blocks';
 import { useBonApproval } from './use-bon-approval';
-import { useCentralCheck } from './use-central-check';
+import { leaveIfOver, useCentralCheck } from './use-central-check';
 import { useCheckout } from './use-checkout';
 import { useCheckoutMember } from './use-checkout-member';
 import { usePayPerMenu } from './use-pay-per-menu';
@@ -101,7 +101,7 @@ export function useCheckoutFlow() {
   });
   useWordOfMoney(till.isCharging);
   const onLeft = useEffectEvent(() => {
-    if (savedBill && paidBill === savedBill) void central.leaveIfOver(savedBill);
+    if (savedBill && paidBill === savedBill) void leaveIfOver(savedBill);
   });
   useEffect(() => () => onLeft(), []);
   const discount = useOrderDiscount();

@@ -34,9 +34,13 @@ export const browserSqliteHost: SqliteHost = {
     navigator.locks
       .request(lockOf(name), { signal: watch.signal }, () => {
         refuse(ENGINE_ENDED);
+        watch.abort();
         onEnd();
       })
       .catch(() => undefined);
+    // Whoever comes back finds a database that works, and not that it has been lost meanwhile.
+    const stopLooking = onResume(() => void call('look').catch(() => undefined));
+    watch.signal.addEventListener('abort', stopLooking);
     // Files that nobody asked to keep may be cleared when the disk runs short.
     navigator.storage.persist().catch(() => false);
     const connection: SqliteConnection = {

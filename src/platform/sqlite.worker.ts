@@ -5,7 +5,7 @@ import { loadSqlite } from './sqlite-module';
 import { unpackStatements, type StatementSet } from './statement-set';
 import type { WorkerAnswer, WorkerCall } from './worker-calls';
 
-export type EngineOperation = 'open' | keyof SqliteEngine;
+export type EngineOperation = 'open' | 'look' | keyof SqliteEngine;
 
 const NO_FILE_SYSTEM =
   'Browser ini tidak bisa menyimpan data Sorvena dengan aman. Pakai Chrome atau Edge versi terbaru, bukan jendela privat.';
@@ -27,6 +27,8 @@ const KEEP_FILES = {
 
 const scope = globalThis as unknown as DedicatedWorkerGlobalScope;
 let engine: SqliteEngine | undefined;
+/** Open for as long as the engine's own files, which it doesn't show. */
+let companion: FileSystemSyncAccessHandle | undefined;
 
 scope.onmessage = ({ data }: MessageEvent<WorkerCall>) => {
   void answer(data);
@@ -37,6 +39,8 @@ async function answer({ id, operation, args }: WorkerCall): Promise<void> {
     let result: unknown;
     if (operation === 'open') {
       engine = await openEngine(args[0] as string);
+    } else if (operation === 'look') {
+      companion?.getSize();
     } else {
       if (!engine) throw new Error('database not opened');
       if (operation === 'runSet') args[0] = unpackStatements(args[0] as StatementSet);
@@ -47,9 +51,19 @@ async function answer({ id, operation, args }: WorkerCall): Promise<void> {
     scope.postMessage({ id, result } satisfies WorkerAnswer, transfer);
   } catch (error) {
     // What the engine was doing is left half done in its memory. The files are whole for the next one.
-    if (engine && error instanceof WebAssembly.RuntimeError) return scope.close();
+    if (engine && (error instanceof WebAssembly.RuntimeError || hasLostFiles())) return scope.close();
     const { name, message } = error instanceof Error ? error : new Error(String(error));
     scope.postMessage({ id, error: { name, message } } satisfies WorkerAnswer);
+  }
+}
+
+/** Safari closes all files of a page that has lain in the background for a while, and never gives them back to this worker. */
+function hasLostFiles(): boolean {
+  try {
+    companion?.getSize();
+    return false;
+  } catch {
+    return true;
   }
 }
 
@@ -58,18 +72,26 @@ async function openEngine(name: string): Promise<SqliteEngine> {
   if (!navigator.storage?.getDirectory || !('FileSystemFileHandle' in scope)) throw new Error(NO_FILE_SYSTEM);
   await holdAlone(name);
   const sqlite3 = await loadSqlite();
-  const pool = await openPool(async () => {
+  const pool = await onceReleased(async () => {
     const opened = await sqlite3.installOpfsSAHPoolVfs({ directory: `/${name}`, ...KEEP_FILES });
     // A first start that was broken off leaves fewer files than a database needs.
     await opened.reserveMinimumCapacity(6);
     return opened;
   });
+  // Nobody's data are in it: what keeps it shut must not keep them shut.
+  companion = await onceReleased(() => openCompanion(name)).catch(() => undefined);
   const db = new pool.OpfsSAHPoolDb(`/${name}.db`);
   // Exclusive locking keeps the WAL index in memory, which this file system needs.
   db.exec('PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL;');
   // What a failed start has found stays as it is, log and all, for whoever has to save it.
   sqlite3.capi.sqlite3_db_config(db.pointer!, sqlite3.capi.SQLITE_DBCONFIG_NO_CKPT_ON_CLOSE, 1);
   return new SqliteEngine(sqlite3, db, () => pool.exportFile(`/${name}.db`) as Uint8Array<ArrayBuffer>);
+}
+
+async function openCompanion(name: string): Promise<FileSystemSyncAccessHandle> {
+  const root = await navigator.storage.getDirectory();
+  const file = await root.getFileHandle(`${name}-buka`, { create: true });
+  return file.createSyncAccessHandle();
 }
 
 /** Holds the database's name for this worker's whole life. */
@@ -85,7 +107,7 @@ async function holdAlone(name: string): Promise<void> {
   });
 }
 
-async function openPool<Pool>(open: () => Promise<Pool>): Promise<Pool> {
+async function onceReleased<Opened>(open: () => Promise<Opened>): Promise<Opened> {
   const deadline = performance.now() + WAIT_FOR_PREDECESSOR_MS;
   for (;;) {
     try {

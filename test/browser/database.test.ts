@@ -1,4 +1,4 @@
-import { expect, inject, onTestFinished, test } from 'vitest';
+import { expect, inject, onTestFinished, test, vi } from 'vitest';
 import { killWhileWriting } from './kills';
 import { openApp, WITH_DATABASE } from './app';
 import { openForTest } from './for-test';
@@ -127,6 +127,48 @@ test('an engine that ends amid a transaction leaves nothing half done, and the a
   });
 });
 
+/** On a busy machine, opening takes its time. */
+const SOON = { timeout: 60_000, interval: 100 };
+
+test('files that Safari has closed in the background are open again when somebody comes back', async () => {
+  const { page } = await openForTest(WITH_DATABASE);
+  await page.getByText('Email', { exact: true }).waitFor();
+  const write = (value: string) =>
+    page.evaluate(
+      (text) => globalThis.appDatabase.run("INSERT INTO app_settings (key, value) VALUES (?, '1')", [text]),
+      value,
+    );
+  await write('sebelum');
+  const engine = () => page.workers().find((worker) => worker.url().includes('sqlite'))!;
+  // Whoever comes before ends it, too.
+  const first = engine();
+  const ended = first.waitForEvent('close');
+  await first.evaluate(closeFiles);
+  await page.evaluate(() => void document.dispatchEvent(new Event('visibilitychange')));
+  await ended;
+  await vi.waitFor(() => write('sesudah'), SOON);
+
+  // While the app stays in front, whoever needs them first learns of it, and the next one goes on.
+  await engine().evaluate(closeFiles);
+  await vi.waitFor(() => write('akhirnya'), SOON);
+  const kept = await page.evaluate(() =>
+    globalThis.appDatabase.query(
+      "SELECT COUNT(*) AS kept FROM app_settings WHERE key IN ('sebelum', 'sesudah', 'akhirnya')",
+    ),
+  );
+  expect(kept).toEqual([{ kept: 3 }]);
+});
+
+/** Runs in the database's worker: whatever is open there stays closed for good. */
+function closeFiles(): void {
+  const files = FileSystemSyncAccessHandle.prototype;
+  for (const act of ['read', 'write', 'getSize', 'truncate', 'flush'] as const) {
+    files[act] = () => {
+      throw new DOMException('The object is in an invalid state.', 'InvalidStateError');
+    };
+  }
+}
+
 /** Runs in the database's worker. The engine tries out a file of its own before it asks for the data. */
 function refuseOneFile(): void {
   const files = FileSystemFileHandle.prototype;
@@ -136,7 +178,9 @@ function refuseOneFile(): void {
   let asked = 0;
   files.createSyncAccessHandle = function () {
     asked += 1;
-    if (asked === 2) return Promise.reject(new DOMException('', 'NoModificationAllowedError'));
+    // What lies beside the data stays refused.
+    if (asked === 2 || this.name.endsWith('-buka'))
+      return Promise.reject(new DOMException('', 'NoModificationAllowedError'));
     return open.call(this);
   };
 }

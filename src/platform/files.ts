@@ -1,4 +1,5 @@
 import { offerDownload } from './download';
+import { callsTo } from './worker-calls';
 
 /**
  * The app's own folder, one that the device may empty, the device's Documents and its Download folder. A browser
@@ -41,10 +42,12 @@ export const files: FileStore = {
     if (place !== 'download') {
       const folder = await openFolder(place, folders, true);
       const file = await folder.getFileHandle(name, { create: true });
-      const stream = await file.createWritable();
-      // The new content takes the old one's place only when it is complete.
-      await stream.write(data);
-      await stream.close();
+      if ('createWritable' in file) {
+        const stream = await file.createWritable();
+        // The new content takes the old one's place only when it is complete.
+        await stream.write(data);
+        await stream.close();
+      } else await writeInWorker(place, folders, name, new Blob([data]));
     }
     if ((place === 'documents' || place === 'download') && !quiet)
       offerDownload(name, data instanceof Blob ? data : new Blob([data]));
@@ -94,7 +97,19 @@ function parts(path: string): string[] {
   return names;
 }
 
-async function openFolder(
+/** The only way in Safari before 26. */
+async function writeInWorker(...what: [FilePlace, string[], string, Blob]): Promise<void> {
+  const worker = new Worker(new URL('./file-writer.worker.ts', import.meta.url), { type: 'module' });
+  const { call, refuse } = callsTo<'write'>(worker);
+  worker.onerror = () => refuse('Berkas tidak bisa disimpan. Tutup Sorvena, buka lagi, lalu coba lagi.');
+  try {
+    await call('write', ...what);
+  } finally {
+    worker.terminate();
+  }
+}
+
+export async function openFolder(
   place: FilePlace,
   folders: string[],
   create: boolean,

@@ -34,7 +34,12 @@ export async function share(request: ShareRequest): Promise<ShareOutcome> {
   // The web view of the native shell may have no share sheet of its own.
   if (shareSheet.tersedia) return shareFromShell(request);
   if (file) offerDownload(file.name, file);
-  if (text) await navigator.clipboard.writeText(text);
+  // Where a file was asked for, that is enough: so long after the tap, some browsers don't let a text be copied.
+  if (text) {
+    await navigator.clipboard.writeText(text).catch((error: unknown) => {
+      if (!file) throw error;
+    });
+  }
   return 'kept';
 }
 

@@ -41,9 +41,10 @@ export function HeaderSelect<Value extends string>({
   return (
     <label className={HEADER_CONTROL}>
       <Icon aria-hidden />
+      {/* Safari on a phone magnifies the page for fields with smaller letters, and leaves it so. */}
       <select
         aria-label={label}
-        className="-mr-7 field-sizing-content min-h-12 min-w-0 appearance-none bg-transparent pr-7 outline-none"
+        className="text-[16px] -mr-7 field-sizing-content min-h-12 min-w-0 appearance-none bg-transparent pr-7 outline-none"
         value={value}
         onChange={(event) => onChange(event.target.value as Value)}
       >

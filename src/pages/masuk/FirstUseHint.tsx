@@ -1,7 +1,9 @@
 import { useQuery } from '@tanstack/react-query';
 import { Button } from '@/components/ui/Button';
+import { Notice } from '@/components/ui/Notice';
 import { buildSettings } from '@/config/build-settings';
 import { readFirstUseHint, type FirstUseHint as Hint } from '@/services/accounts/login-help.service';
+import { isUnusedDataDeleted } from '@/services/device/unused-data';
 
 type Fill = (email: string, password: string) => void;
 
@@ -14,6 +16,12 @@ function FirstUseHintCard({ email, password, tersambung, onFill }: Hint & { onFi
   return (
     // Whoever types a PIN has a way in; the keys would move once this goes.
     <section className="flex flex-col gap-3 rounded-kartu bg-info-muda p-4 text-label group-has-data-pin/pintu:hidden">
+      {isUnusedDataDeleted() && (
+        <Notice tone="awas">
+          Pasang dulu Sorvena: ketuk Bagikan, lalu Tambah ke Layar Utama, dan buka dari ikonnya. Tanpa itu,
+          iPhone dan iPad menghapus semua penjualan bila Sorvena 7 hari tidak dibuka.
+        </Notice>
+      )}
       <h2 className="font-tebal text-info">Pertama kali memakai tablet ini?</h2>
       <p>
         Masuk sebagai owner dengan akun bawaan berikut. Tablet lalu meminta sandi dan PIN baru untuk owner.

@@ -81,6 +81,8 @@ export function readRows(
   let end = at;
   for (let read = 0; read < count && bytes[at] !== CLOSE_LIST; read += 1) {
     end = skipValue(bytes, at);
+    // A file made to harm would otherwise be read here for ever.
+    if (end === at) throw new Error(PESAN_JSON_RUSAK);
     at = skipSpace(bytes, end);
     if (bytes[at] === COMMA) at = skipSpace(bytes, at + 1);
   }

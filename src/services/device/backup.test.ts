@@ -185,6 +185,11 @@ describe('a restore refuses', () => {
       '{"version":"1.0","tables":{"orders":[{"id":"a"}',
       'File backup tidak valid — JSON rusak.',
     ],
+    [
+      'rows without an end',
+      JSON.stringify({ ...head, tables: { orders: [] } }).replace('[]', '[:]'),
+      'File backup tidak valid — JSON rusak.',
+    ],
     ['another version', { ...head, version: '2.0' }, 'Versi backup tidak didukung: 2.0'],
     ['no tables', { ...head, tables: null }, 'File backup tidak valid — isi tabelnya tidak ada.'],
     ['another business', { ...head, usaha: OTHER }, 'milik usaha lain'],

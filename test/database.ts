@@ -5,6 +5,7 @@ import { runMigrations } from '@/db/migrations';
 import { counterPause } from '@/db/turns';
 import { SqliteEngine } from '@/platform/sqlite-engine';
 import { setSqliteHost, type SqliteConnection } from '@/platform/sqlite';
+import type { DatabaseFile } from '@/platform/sqlite-file';
 import { NO_OFFERS } from '@/services/order/price/offers';
 import { useOffers } from '@/stores/offers.store';
 
@@ -76,6 +77,12 @@ export function databaseImage(database = current): Uint8Array<ArrayBuffer> {
   return sqlite3.capi.sqlite3_js_db_export(database) as Uint8Array<ArrayBuffer>;
 }
 
+/** For an engine whose database has no file. */
+export const fileInMemory = (database: Database): Pick<DatabaseFile, 'read' | 'size'> => ({
+  size: () => databaseImage(database).length,
+  read: (from, count) => databaseImage(database).slice(from, from + count),
+});
+
 /** Lets another device's change arrive just before the next change of several statements. */
 export function landBeforeNextChange(sql: string): void {
   beforeNextChange = () => current.exec(sql);
@@ -142,7 +149,7 @@ async function image(fill: () => Promise<void>): Promise<Uint8Array> {
 function restore(bytes?: Uint8Array): void {
   current = databaseFrom(bytes);
   engine?.close();
-  engine = new SqliteEngine(sqlite3, current, databaseImage);
+  engine = new SqliteEngine(sqlite3, current, fileInMemory(current));
   clearCachedOutletId();
   useOffers.setState(NO_OFFERS);
 }
@@ -174,7 +181,9 @@ const connection: SqliteConnection = {
   beginTransaction: async () => engine.beginTransaction(),
   commitTransaction: async () => engine.commitTransaction(),
   rollbackTransaction: async () => engine.rollbackTransaction(),
-  image: async () => engine.image(),
+  holdFile: async () => engine.holdFile(),
+  readFile: async (from, count) => engine.readFile(from, count),
+  releaseFile: async () => engine.releaseFile(),
   fileUrl: async () => '',
   close: async () => undefined,
 };

@@ -1,5 +1,5 @@
 import { vi } from 'vitest';
-import { files, type FilePlace } from '@/platform/files';
+import { files, wholeOf, type FilePlace } from '@/platform/files';
 
 /**
  * The device's files in memory, by path; those outside of the app's own folder begin with the name of their place.
@@ -12,7 +12,7 @@ export function keepFilesInMemory(): { kept: Map<string, Blob | string>; broken:
   vi.spyOn(files, 'write').mockImplementation(async (place, path, data) => {
     const key = keyOf(place, path);
     if ([...broken].some((part) => key.includes(part))) throw new Error('Berkas tidak bisa ditulis.');
-    kept.set(key, data);
+    kept.set(key, typeof data === 'string' || data instanceof Blob ? data : await wholeOf(data));
     return path;
   });
   vi.spyOn(files, 'read').mockImplementation(async (place, path) => {

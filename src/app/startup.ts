@@ -4,6 +4,7 @@ import { rememberDeviceBusinessAtStart } from '@/services/central/device-busines
 import { ensureSampleData, rehashSamplePins } from '@/db/sample-data';
 import { deleteSettingStatement, readSettings, settingUpsertStatement } from '@/db/settings';
 import { repairQuarantinedOrderTotals } from '@/services/order/bill/totals-repair';
+import { quietMoment } from '@/lib/quiet-moment';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { loadOffers } from '@/stores/offers.store';
@@ -43,6 +44,8 @@ function deleteLegacyAuthToken(): Promise<void> {
 
 /** Also while nobody is signed in: until then, some backups may open with an earlier password only. */
 async function tidyBackups(): Promise<void> {
+  // Its files would hold up those of the first screen.
+  await quietMoment();
   const { removeDocumentCopies } = await import('@/services/device/backup-folder');
   await removeDocumentCopies().catch(() => undefined);
   const { finishRewrites } = await import('@/services/device/backup-keys');

@@ -29,6 +29,9 @@ interface TransactionTools {
 
 const NAME = 'sorvena';
 const CHUNK_WITHOUT_FOREIGN_KEYS = 500;
+/** Read in one turn of the queue, while others wait. */
+const FILE_PIECE = 1024 * 1024;
+const OPENED_ANEW = 'Data Sorvena baru saja dibuka ulang. Coba sekali lagi.';
 
 let connection: SqliteConnection | undefined;
 let opening: Promise<SqliteConnection> | undefined;
@@ -131,8 +134,23 @@ export function databaseIn(lane: Lane) {
     );
   }
 
-  /** Everything as of one moment, as the bytes of a database file. */
-  const databaseImage = () => inLane((db) => db.image());
+  /** Everything as of one moment, as the pieces of a database file. Others go on between them. */
+  async function* databaseFile(
+    onProgress?: (share: number) => void,
+  ): AsyncGenerator<Uint8Array<ArrayBuffer>> {
+    const [held, size] = await inLane(async (db) => [db, await db.holdFile()] as const);
+    try {
+      for (let from = 0; from < size; from += FILE_PIECE) {
+        yield await inLane((db) => {
+          if (db !== held) throw new Error(OPENED_ANEW);
+          return db.readFile(from, FILE_PIECE);
+        });
+        onProgress?.(Math.min((from + FILE_PIECE) / size, 1));
+      }
+    } finally {
+      await inLane(async (db) => (db === held ? db.releaseFile() : undefined));
+    }
+  }
 
   return {
     query,
@@ -144,7 +162,7 @@ export function databaseIn(lane: Lane) {
     runBatchBertahan,
     dalamTransaksiTanpaKunciAsing,
     bacaSerentak,
-    databaseImage,
+    databaseFile,
   };
 }
 
@@ -175,7 +193,7 @@ export async function tuntaskanWal(through: Query = query): Promise<void> {
   await through('PRAGMA wal_checkpoint(TRUNCATE)').catch(() => undefined);
 }
 
-/** Empty where the engine gives none. Copies are made of `databaseImage`. */
+/** Empty where the engine gives none. Copies are made of `databaseFile`. */
 export async function urlBerkasDatabase(): Promise<string> {
   return await opened().fileUrl();
 }

@@ -1,23 +1,40 @@
 /// <reference lib="webworker" />
 import { openFolder, type FilePlace } from './files';
+import { release } from './release';
 import { answerCalls } from './worker-calls';
+
+export type FileWriterOperation = keyof typeof operations;
 
 const PIECE_BYTES = 4 * 1024 * 1024;
 
-answerCalls({
-  async write(place: FilePlace, folders: string[], name: string, data: Blob) {
+let file: FileSystemSyncAccessHandle;
+let size = 0;
+
+const operations = {
+  async begin(place: FilePlace, folders: string[], name: string): Promise<void> {
     const folder = await openFolder(place, folders, true);
-    const file = await (await folder.getFileHandle(name, { create: true })).createSyncAccessHandle();
-    try {
-      file.truncate(0);
-      for (let at = 0; at < data.size; at += PIECE_BYTES) {
-        const piece = await data.slice(at, at + PIECE_BYTES).arrayBuffer();
-        // A disk that fills up takes only a part, and says so by the number alone.
-        if (file.write(piece, { at }) < piece.byteLength) throw new DOMException('', 'QuotaExceededError');
-      }
-      file.flush();
-    } finally {
-      file.close();
+    file = await (await folder.getFileHandle(name, { create: true })).createSyncAccessHandle();
+    file.truncate(0);
+  },
+
+  async add(data: Blob | Uint8Array<ArrayBuffer>): Promise<void> {
+    if (data instanceof Uint8Array) return append(data);
+    for (let from = 0; from < data.size; from += PIECE_BYTES) {
+      append(new Uint8Array(await data.slice(from, from + PIECE_BYTES).arrayBuffer()));
     }
   },
-});
+
+  end(): void {
+    file.flush();
+    file.close();
+  },
+};
+
+answerCalls(operations);
+
+function append(piece: Uint8Array<ArrayBuffer>): void {
+  // A disk that fills up takes only a part, and says so by the number alone.
+  if (file.write(piece, { at: size }) < piece.length) throw new DOMException('', 'QuotaExceededError');
+  size += piece.length;
+  release(piece);
+}

@@ -1,4 +1,5 @@
 import { offerDownload } from './download';
+import type { FileWriterOperation } from './file-writer.worker';
 import { callsTo } from './worker-calls';
 
 /**
@@ -16,6 +17,9 @@ export interface StoredFile {
   changedAt: number;
 }
 
+/** What is too much for the memory comes in pieces. */
+export type FileContent = Blob | string | AsyncIterable<Uint8Array<ArrayBuffer>>;
+
 export interface FileStore {
   /**
    * Writes the whole file, replacing an older one, and returns the path to read it by. A quiet one hands out no
@@ -24,7 +28,7 @@ export interface FileStore {
   write: (
     place: FilePlace,
     path: string,
-    data: Blob | string,
+    data: FileContent,
     options?: { quiet?: boolean },
   ) => Promise<string>;
   /** null when there is no such file. */
@@ -36,21 +40,23 @@ export interface FileStore {
   address: (place: FilePlace, path: string) => Promise<string>;
 }
 
+/** Behind the name of what isn't written whole yet. A browser that is ended leaves it there, and lists it. */
+export const UNFINISHED = '.crswap';
+
 export const files: FileStore = {
   async write(place, path, data, { quiet = false } = {}) {
     const { folders, name } = parsePath(path);
+    let file: FileSystemFileHandle | undefined;
     if (place !== 'download') {
       const folder = await openFolder(place, folders, true);
-      const file = await folder.getFileHandle(name, { create: true });
-      if ('createWritable' in file) {
-        const stream = await file.createWritable();
-        // The new content takes the old one's place only when it is complete.
-        await stream.write(data);
-        await stream.close();
-      } else await writeInWorker(place, folders, name, new Blob([data]));
+      file = await folder.getFileHandle(name, { create: true });
+      if ('createWritable' in file) await fill(await file.createWritable(), data);
+      else await writeInWorker(place, folders, name, data);
     }
-    if ((place === 'documents' || place === 'download') && !quiet)
-      offerDownload(name, data instanceof Blob ? data : new Blob([data]));
+    if ((place === 'documents' || place === 'download') && !quiet) {
+      // What has come in pieces is there only once.
+      offerDownload(name, file && isInPieces(data) ? await file.getFile() : await wholeOf(data));
+    }
     return path;
   },
   async read(place, path) {
@@ -97,13 +103,49 @@ function parts(path: string): string[] {
   return names;
 }
 
+function isInPieces(data: FileContent): data is AsyncIterable<Uint8Array<ArrayBuffer>> {
+  return typeof data === 'object' && Symbol.asyncIterator in data;
+}
+
+/** For where nothing less will do. */
+export async function wholeOf(data: FileContent): Promise<Blob> {
+  if (!isInPieces(data)) return data instanceof Blob ? data : new Blob([data]);
+  const parts: Blob[] = [];
+  // As a blob, a part needn't stay in memory until the last one has come.
+  for await (const piece of data) parts.push(new Blob([piece]));
+  return new Blob(parts);
+}
+
+async function* piecesOf(data: FileContent): AsyncGenerator<Blob | Uint8Array<ArrayBuffer>> {
+  if (isInPieces(data)) yield* data;
+  else yield await wholeOf(data);
+}
+
+/** The new content takes the old one's place only when it is complete. */
+async function fill(stream: FileSystemWritableFileStream, data: FileContent): Promise<void> {
+  try {
+    for await (const piece of piecesOf(data)) await stream.write(piece);
+    await stream.close();
+  } catch (error) {
+    await stream.abort().catch(() => undefined);
+    throw error;
+  }
+}
+
 /** The only way in Safari before 26. */
-async function writeInWorker(...what: [FilePlace, string[], string, Blob]): Promise<void> {
+async function writeInWorker(
+  place: FilePlace,
+  folders: string[],
+  name: string,
+  data: FileContent,
+): Promise<void> {
   const worker = new Worker(new URL('./file-writer.worker.ts', import.meta.url), { type: 'module' });
-  const { call, refuse } = callsTo<'write'>(worker);
+  const { call, refuse } = callsTo<FileWriterOperation>(worker);
   worker.onerror = () => refuse('Berkas tidak bisa disimpan. Tutup Sorvena, buka lagi, lalu coba lagi.');
   try {
-    await call('write', ...what);
+    await call('begin', place, folders, name);
+    for await (const piece of piecesOf(data)) await call('add', piece);
+    await call('end');
   } finally {
     worker.terminate();
   }

@@ -53,7 +53,9 @@ export const browserSqliteHost: SqliteHost = {
       beginTransaction: () => call('beginTransaction'),
       commitTransaction: () => call('commitTransaction'),
       rollbackTransaction: () => call('rollbackTransaction'),
-      image: () => call('image'),
+      holdFile: () => call('holdFile'),
+      readFile: (from, count) => call('readFile', from, count),
+      releaseFile: () => call('releaseFile'),
       // The private file system has no address that another program could copy from.
       fileUrl: () => Promise.resolve(''),
       async close() {

@@ -1,6 +1,7 @@
 import type { Database, PreparedStatement, Sqlite3Static } from '@sqlite.org/sqlite-wasm';
 import { rowReader } from './row-reader';
 import type { Row, SqlStatement, SqlValue } from './sqlite';
+import type { DatabaseFile } from './sqlite-file';
 import { valueBinder } from './value-binder';
 
 const KEPT_STATEMENTS = 500;
@@ -10,16 +11,18 @@ export class SqliteEngine {
   readonly #db: Database;
   readonly #readRow: ReturnType<typeof rowReader>;
   readonly #bindValues: ReturnType<typeof valueBinder>;
-  readonly #readFile: () => Uint8Array<ArrayBuffer>;
+  readonly #file: Pick<DatabaseFile, 'read' | 'size'>;
+  /** A question without an end, for as long as the file stays as it is. */
+  #moment: PreparedStatement | undefined;
   /** Prepared statements by text, least recently used first. Preparing costs more than most runs. */
   readonly #prepared = new Map<string, PreparedStatement>();
   readonly #columns = new WeakMap<PreparedStatement, readonly string[]>();
 
-  constructor(sqlite3: Pick<Sqlite3Static, 'wasm'>, db: Database, readFile: () => Uint8Array<ArrayBuffer>) {
+  constructor(sqlite3: Pick<Sqlite3Static, 'wasm'>, db: Database, file: Pick<DatabaseFile, 'read' | 'size'>) {
     this.#db = db;
     this.#readRow = rowReader(sqlite3);
     this.#bindValues = valueBinder(sqlite3);
-    this.#readFile = readFile;
+    this.#file = file;
   }
 
   execute(script: string, transaction = true): void {
@@ -79,13 +82,25 @@ export class SqliteEngine {
     this.#db.exec('ROLLBACK');
   }
 
-  /** Reading the file's bytes takes a moment, reading all rows would hold up the counter for seconds. */
-  image(): Uint8Array<ArrayBuffer> {
+  holdFile(): number {
     this.#db.exec('PRAGMA wal_checkpoint(TRUNCATE)');
-    return this.#readFile();
+    // While somebody still reads, SQLite leaves what is written in the log.
+    this.#moment = this.#db.prepare('SELECT 1 FROM sqlite_schema');
+    this.#moment.step();
+    return this.#file.size();
+  }
+
+  readFile(from: number, count: number): Uint8Array<ArrayBuffer> {
+    return this.#file.read(from, count);
+  }
+
+  releaseFile(): void {
+    this.#moment?.finalize();
+    this.#moment = undefined;
   }
 
   close(): void {
+    this.releaseFile();
     for (const prepared of this.#prepared.values()) prepared.finalize();
     this.#prepared.clear();
     this.#db.close();

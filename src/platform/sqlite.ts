@@ -29,8 +29,14 @@ export interface SqliteConnection {
   beginTransaction(): Promise<void>;
   commitTransaction(): Promise<void>;
   rollbackTransaction(): Promise<void>;
-  /** The whole database of this moment, as the bytes of a file. */
-  image(): Promise<Uint8Array<ArrayBuffer>>;
+  /**
+   * From now on the database's file stays as it is, until it is released: what is written meanwhile waits beside it.
+   * Returns its size.
+   */
+  holdFile(): Promise<number>;
+  /** So many of its bytes, fewer at its end. */
+  readFile(from: number, count: number): Promise<Uint8Array<ArrayBuffer>>;
+  releaseFile(): Promise<void>;
   /** Where the database file can be copied from, "" where the platform shows none. */
   fileUrl(): Promise<string>;
   close(): Promise<void>;

@@ -1,6 +1,7 @@
 /// <reference lib="webworker" />
 import { lockOf, OPEN_ELSEWHERE } from './sqlite';
 import { SqliteEngine } from './sqlite-engine';
+import { fileOf } from './sqlite-file';
 import { loadSqlite } from './sqlite-module';
 import { unpackStatements, type StatementSet } from './statement-set';
 import type { WorkerAnswer, WorkerCall } from './worker-calls';
@@ -46,7 +47,7 @@ async function answer({ id, operation, args }: WorkerCall): Promise<void> {
       if (operation === 'runSet') args[0] = unpackStatements(args[0] as StatementSet);
       result = (engine[operation as keyof SqliteEngine] as (...values: unknown[]) => unknown)(...args);
     }
-    // A whole database is handed over, not copied once more.
+    // Pieces of the file are handed over, not copied once more.
     const transfer = result instanceof Uint8Array ? [result.buffer] : [];
     scope.postMessage({ id, result } satisfies WorkerAnswer, transfer);
   } catch (error) {
@@ -85,7 +86,7 @@ async function openEngine(name: string): Promise<SqliteEngine> {
   db.exec('PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL;');
   // What a failed start has found stays as it is, log and all, for whoever has to save it.
   sqlite3.capi.sqlite3_db_config(db.pointer!, sqlite3.capi.SQLITE_DBCONFIG_NO_CKPT_ON_CLOSE, 1);
-  return new SqliteEngine(sqlite3, db, () => pool.exportFile(`/${name}.db`) as Uint8Array<ArrayBuffer>);
+  return new SqliteEngine(sqlite3, db, fileOf(sqlite3, db));
 }
 
 async function openCompanion(name: string): Promise<FileSystemSyncAccessHandle> {

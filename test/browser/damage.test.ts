@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { expect, inject, onTestFinished, test, vi } from 'vitest';
 import { openBackup, parseBackupEnvelope } from '@/lib/backup/backup-format';
 import { unwrapBackupKey } from '@/lib/backup/backup-key';
+import { wholeOf } from '@/platform/files';
 import { openApp, WITH_DATABASE } from './app';
 import { OWNER_PIN, startBusiness, tapPin } from './business';
 import { openBusiness, openForTest } from './for-test';
@@ -54,8 +55,9 @@ test('data that is deleted in the browser under the open app can still be had as
   await screen.getByRole('button', { name: 'Unduh cadangan' }).click();
   const file = new Blob([await readFile(await (await downloading).path())]);
   const envelope = (await parseBackupEnvelope(file))!;
-  const payload = await openBackup(file, envelope, await unwrapBackupKey(envelope.bungkus, 'kopi-susu-7'));
-  expect(Buffer.from(payload).toString()).toContain('Warung Ratna');
+  const dek = await unwrapBackupKey(envelope.bungkus, 'kopi-susu-7');
+  const payload = await wholeOf(openBackup(file, envelope, dek));
+  expect(await payload.text()).toContain('Warung Ratna');
 
   await screen.getByRole('button', { name: 'Buka lagi Sorvena' }).click();
   await page.getByText('Pertama kali memakai tablet ini?').waitFor();

@@ -1,6 +1,6 @@
 import { getFirst, query, run, runBatch } from '@/db/database';
 import { readSetting } from '@/db/settings';
-import { openBackup, parseBackupEnvelope } from '@/lib/backup/backup-format';
+import { checkBackup, parseBackupEnvelope } from '@/lib/backup/backup-format';
 import { unwrapBackupKey } from '@/lib/backup/backup-key';
 import { files, type FilePlace } from '@/platform/files';
 import { readOutletResetCounter } from '@/services/central/reset-counter';
@@ -147,7 +147,7 @@ async function passwordOf(
   const envelope = await parseBackupEnvelope(file);
   for (const password of envelope ? passwords.toReversed() : []) {
     const dek = await unwrapBackupKey(envelope!.bungkus, password).catch(() => null);
-    if (dek && (await openBackup(file, envelope!, dek).catch(() => null))) return password;
+    if (dek && (await checkBackup(file, dek).catch(() => null))) return password;
   }
   return null;
 }

@@ -2,6 +2,7 @@ import { expect, inject, onTestFinished, test, vi } from 'vitest';
 import { killWhileWriting } from './kills';
 import { openApp, WITH_DATABASE } from './app';
 import { openForTest } from './for-test';
+import { databaseFrom } from '#test/database';
 
 test('a write that has returned outlives the death of the browser', async () => {
   const { confirmed, faults } = await killWhileWriting(inject('appUrl'), 3);
@@ -102,6 +103,32 @@ test('a first start that was broken off between its files is made good by the ne
   });
   await page.goto(inject('appUrl'));
   await page.getByText('Email', { exact: true }).waitFor();
+});
+
+test('a copy of the database is of one moment, though people sell on while it is read', async () => {
+  const { page } = await openForTest(WITH_DATABASE);
+  await page.getByText('Email', { exact: true }).waitFor();
+  const text = await page.evaluate(async () => {
+    const { background, run, tuntaskanWal } = appDatabase;
+    await run(`WITH RECURSIVE urutan (n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM urutan WHERE n < 20000)
+      INSERT INTO audit_log (id, category, action, created_at) SELECT n, 'order', 'sebelum', n FROM urutan`);
+    const pieces: BlobPart[] = [];
+    for await (const piece of background.databaseFile()) {
+      if (pieces.length === 1) {
+        await run("UPDATE audit_log SET action = 'sesudah'");
+        await tuntaskanWal();
+      }
+      pieces.push(piece);
+    }
+    const reader = new FileReader();
+    reader.readAsDataURL(new Blob(pieces));
+    await new Promise((resolve) => (reader.onload = resolve));
+    return (reader.result as string).split(',')[1]!;
+  });
+  // Without its log beside it, the file must not say that it has one.
+  const copy = databaseFrom(new Uint8Array(Buffer.from(text, 'base64').fill(1, 18, 20)));
+  expect(copy.selectValue('PRAGMA integrity_check')).toBe('ok');
+  expect(copy.selectValue("SELECT COUNT(*) FROM audit_log WHERE action = 'sebelum'")).toBe(20_000);
 });
 
 test('an engine that ends amid a transaction leaves nothing half done, and the app goes on', async () => {

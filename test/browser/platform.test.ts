@@ -69,6 +69,26 @@ test('files of the app outlive a restart and are replaced whole', async () => {
   });
 });
 
+test('what comes in pieces takes an older file’s place once it is whole', async () => {
+  const found = await app.page.evaluate(async () => {
+    const { files } = device;
+    async function* pieces(isWhole: boolean) {
+      yield new TextEncoder().encode('isi ');
+      if (!isWhole) throw new Error('terputus');
+      yield new TextEncoder().encode('baru');
+    }
+    const text = async () => (await files.read('app', 'cadangan'))!.text();
+    await files.write('app', 'cadangan', 'isi lama');
+    const failure = await files
+      .write('app', 'cadangan', pieces(false))
+      .catch((error: Error) => error.message);
+    const left = await text();
+    await files.write('app', 'cadangan', pieces(true));
+    return [failure, left, await text()];
+  });
+  expect(found).toEqual(['terputus', 'isi lama', 'isi baru']);
+});
+
 test.each([
   { place: 'documents', kept: 1 },
   { place: 'download', kept: 0 },

@@ -1,4 +1,4 @@
-import { databaseFrom, databaseImage, sqlite3 } from '#test/database';
+import { databaseFrom, fileInMemory, sqlite3 } from '#test/database';
 import type { Row, SqliteConnection, SqlValue } from '@/platform/sqlite';
 import { SqliteEngine } from '@/platform/sqlite-engine';
 import { textOf } from '@/lib/parse-object';
@@ -61,7 +61,7 @@ export class Tablet {
     this.#fetch = fetch;
     this.database = databaseFrom(image);
     if (image) this.#watchGoods();
-    this.#engine = new SqliteEngine(sqlite3, this.database, () => databaseImage(this.database));
+    this.#engine = new SqliteEngine(sqlite3, this.database, fileInMemory(this.database));
   }
 
   /** How far the tablet's clock is from the right time. */
@@ -156,7 +156,9 @@ export class Tablet {
       beginTransaction: () => alive(() => engine.beginTransaction()),
       commitTransaction: () => alive(() => engine.commitTransaction()),
       rollbackTransaction: () => alive(() => engine.rollbackTransaction()),
-      image: () => alive(() => engine.image()),
+      holdFile: () => alive(() => engine.holdFile()),
+      readFile: (from, count) => alive(() => engine.readFile(from, count)),
+      releaseFile: () => alive(() => engine.releaseFile()),
       fileUrl: async () => '',
       close: async () => undefined,
     };

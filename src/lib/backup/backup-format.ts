@@ -1,6 +1,8 @@
+import { release } from '@/platform/release';
 import { recordOf, parseObject } from '@/lib/parse-object';
-import { base64Text, fromBase64, toBase64 } from './base64';
+import { base64Text, bytesOfLetters, fromBase64, toBase64 } from './base64';
 import { passwordKey, randomBytes, type BackupKeyRecord, type BackupKeyWrap } from './backup-key';
+import { sealInPieces, TAG_BYTES } from './gcm';
 
 /** What stands in a file before the encrypted data. */
 export interface BackupEnvelope {
@@ -20,26 +22,26 @@ const TAIL = '"}';
 const LEGACY_NONCE_BYTES = 16;
 const LEGACY_SALT = 'qomvelt-cadrif-ponerux';
 const LEGACY_ITERATIONS = 100_000;
-/** A long history is hundreds of MB, so that it goes through in pieces. Divisible by 3 and by 4. */
+/** A long history is hundreds of MB, so that it goes through in pieces. Divisible by 3, by 4 and by 16. */
 const PIECE_BYTES = 3 * 1024 * 1024;
 
 type Bytes = Uint8Array<ArrayBuffer>;
 
-export async function sealBackup(
-  payload: Bytes,
+/** The finished file, as it comes. */
+export async function* sealBackup(
+  payload: Iterable<Uint8Array>,
   { dek, bungkus, sidik }: BackupKeyRecord,
-  onProgress?: (share: number) => void,
-): Promise<Blob> {
+): AsyncGenerator<Bytes> {
   const iv = randomBytes(12);
-  const key = await dataKey(dek);
-  const data = new Uint8Array(await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, key, payload));
-  const pieces: BlobPart[] = [headOf({ kunci: sidik, bungkus, iv: base64Text(iv) })];
-  for (let from = 0; from < data.length; from += PIECE_BYTES) {
-    // As a blob it needn't stay in memory until the file is whole.
-    pieces.push(new Blob([toBase64(data.subarray(from, from + PIECE_BYTES))]));
-    onProgress?.(from / data.length);
+  const seal = await sealInPieces(dek, iv);
+  const encoder = new TextEncoder();
+  yield encoder.encode(headOf({ kunci: sidik, bungkus, iv: base64Text(iv) }));
+  for (const piece of inEqualPieces(payload)) {
+    const data = await seal.encrypt(piece);
+    yield toBase64(piece.length < PIECE_BYTES ? joined(data, seal.tag()) : data);
+    release(data);
   }
-  return new Blob([...pieces, TAIL]);
+  yield encoder.encode(TAIL);
 }
 
 /** null for a file of the older form, and for anything else. */
@@ -52,14 +54,61 @@ export async function parseBackupEnvelope(file: Blob): Promise<BackupEnvelope | 
   return isOurs && bungkus ? { kunci, iv, bungkus: bungkus as BackupKeyWrap, start: end } : null;
 }
 
-export async function openBackup(
+/**
+ * What the file holds, piece by piece. None of it may be used before the last piece has come: only then it is known to
+ * be what was sealed.
+ */
+export async function* openBackup(
   file: Blob,
-  { iv, start }: BackupEnvelope,
+  envelope: BackupEnvelope,
   dek: Bytes,
   onProgress?: (share: number) => void,
-): Promise<Bytes> {
-  const data = await readBase64(file.slice(start, -TAIL.length), onProgress);
-  return decrypt(() => fromBase64(iv), data, await dataKey(dek));
+): AsyncGenerator<Bytes> {
+  try {
+    const { size, seal, read } = await sealedIn(file, envelope, dek);
+    for (let from = 0; from < size; from += PIECE_BYTES) {
+      const data = await read(from, Math.min(from + PIECE_BYTES, size));
+      const piece = await seal.decrypt(data);
+      release(data);
+      yield piece;
+      release(piece);
+      onProgress?.(Math.min((from + PIECE_BYTES) / size, 1));
+    }
+    const tag = await read(size, size + TAG_BYTES);
+    if (seal.tag().every((byte, at) => byte === tag[at])) return;
+  } catch {
+    // Whatever it is, the file can't be used.
+  }
+  throw new Error(PESAN_CADANGAN_TAK_TERBUKA);
+}
+
+/** What stands before the data of a file that opens to its end. Fails for any other. */
+export async function checkBackup(
+  file: Blob,
+  dek: Bytes,
+  onProgress?: (share: number) => void,
+): Promise<BackupEnvelope> {
+  const envelope = await parseBackupEnvelope(file);
+  if (!envelope) throw new Error(PESAN_CADANGAN_TAK_TERBUKA);
+  const pieces = openBackup(file, envelope, dek, onProgress);
+  while (!(await pieces.next()).done);
+  return envelope;
+}
+
+async function sealedIn(file: Blob, { iv, start }: BackupEnvelope, dek: Bytes) {
+  const text = file.slice(start, -TAIL.length);
+  const padding = /=*$/.exec(await text.slice(-2).text())![0].length;
+  return {
+    size: (text.size / 4) * 3 - padding - TAG_BYTES,
+    seal: await sealInPieces(dek, fromBase64(iv)),
+    read: async (from: number, to: number): Promise<Bytes> => {
+      const group = Math.floor(from / 3);
+      const letters = new Uint8Array(await text.slice(group * 4, Math.ceil(to / 3) * 4).arrayBuffer());
+      const bytes = bytesOfLetters(letters);
+      release(letters);
+      return bytes.subarray(from - group * 3, to - group * 3);
+    },
+  };
 }
 
 /** The same data under the same key, which another password locks now. */
@@ -82,13 +131,34 @@ export async function decryptLegacyBackup(
   return decrypt(() => all.slice(0, LEGACY_NONCE_BYTES), all.subarray(LEGACY_NONCE_BYTES), key);
 }
 
+/** The last one is shorter, and may be empty. */
+function* inEqualPieces(payload: Iterable<Uint8Array>): Generator<Bytes> {
+  const piece = new Uint8Array(PIECE_BYTES);
+  let filled = 0;
+  for (const bytes of payload) {
+    for (let from = 0; from < bytes.length;) {
+      const part = bytes.subarray(from, from + PIECE_BYTES - filled);
+      piece.set(part, filled);
+      filled += part.length;
+      from += part.length;
+      if (filled < PIECE_BYTES) continue;
+      yield piece;
+      filled = 0;
+    }
+  }
+  yield piece.subarray(0, filled);
+}
+
+function joined(one: Bytes, other: Bytes): Bytes {
+  const both = new Uint8Array(one.length + other.length);
+  both.set(one);
+  both.set(other, one.length);
+  return both;
+}
+
 function headOf({ kunci, bungkus, iv }: Pick<BackupEnvelope, 'kunci' | 'bungkus' | 'iv'>): string {
   const head = JSON.stringify({ format: 'svbackup', v: 2, kunci, bungkus, iv, data: '' });
   return head.slice(0, -TAIL.length);
-}
-
-function dataKey(dek: Bytes): Promise<CryptoKey> {
-  return crypto.subtle.importKey('raw', dek, 'AES-GCM', false, ['encrypt', 'decrypt']);
 }
 
 async function decrypt(iv: () => Bytes, data: Bytes, key: CryptoKey): Promise<Bytes> {

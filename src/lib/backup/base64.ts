@@ -1,5 +1,7 @@
 const LETTERS = new TextEncoder().encode('ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/');
 const PADDING = '='.charCodeAt(0);
+const VALUES = new Uint8Array(256);
+for (const [value, letter] of LETTERS.entries()) VALUES[letter] = value;
 
 /** Both work on pieces of any size: a multiple of 3 bytes, or of 4 letters, can be joined to the next. */
 export function toBase64(bytes: Uint8Array): Uint8Array<ArrayBuffer> {
@@ -19,6 +21,25 @@ export function fromBase64(text: string): Uint8Array<ArrayBuffer> {
   const letters = atob(text);
   const bytes = new Uint8Array(letters.length);
   for (let at = 0; at < letters.length; at += 1) bytes[at] = letters.charCodeAt(at);
+  return bytes;
+}
+
+/**
+ * Twice as fast, and for data under a seal, which tells whether they are right: what isn't base64 counts as zeros. So does
+ * the padding, whose bytes come along.
+ */
+export function bytesOfLetters(text: Uint8Array): Uint8Array<ArrayBuffer> {
+  const bytes = new Uint8Array((text.length / 4) * 3);
+  for (let from = 0, to = 0; from < text.length; from += 4, to += 3) {
+    const group =
+      (VALUES[text[from]!]! << 18) |
+      (VALUES[text[from + 1]!]! << 12) |
+      (VALUES[text[from + 2]!]! << 6) |
+      VALUES[text[from + 3]!]!;
+    bytes[to] = group >> 16;
+    bytes[to + 1] = group >> 8;
+    bytes[to + 2] = group;
+  }
   return bytes;
 }
 

@@ -8,6 +8,7 @@ const KEYS = new Set([
   'auth_token',
   'calon_pemilik_pusat',
   'cadangan_otomatis',
+  'cadangan_otomatis_terputus',
   'pin_migration_v6',
   CLOCK_LEAD_KEY,
   // Coupons are in no backup: without the server's word, a restored tablet would give their numbers again.

@@ -13,31 +13,29 @@ export type PayloadRow = Record<string, unknown>;
 type Bytes = Uint8Array<ArrayBuffer>;
 
 export const PESAN_JSON_RUSAK = 'File backup tidak valid — JSON rusak.';
-const PIECE = 1024 * 1024;
 
-export async function writePayload(
+/** What it gives is only good until the next is asked for. */
+export function* writePayload(
   head: PayloadHead,
-  /** Each row as JSON. */
-  tables: Iterable<[name: string, rows: Iterable<string>]>,
-): Promise<Bytes> {
-  // As blobs: the browser may keep those on the disk until they are joined.
-  const pieces: Blob[] = [];
-  let text = `${JSON.stringify(head).slice(0, -1)},"tables":{`;
+  /** Each row as the bytes of its JSON. */
+  tables: Iterable<readonly [name: string, rows: Iterable<Uint8Array>]>,
+): Generator<Uint8Array> {
+  const bytesOf = (text: string) => new TextEncoder().encode(text);
+  const comma = bytesOf(',');
+  yield bytesOf(`${JSON.stringify(head).slice(0, -1)},"tables":{`);
   let betweenTables = '';
   for (const [name, rows] of tables) {
-    text += `${betweenTables}${JSON.stringify(name)}:[`;
+    yield bytesOf(`${betweenTables}${JSON.stringify(name)}:[`);
     betweenTables = ',';
-    let betweenRows = '';
+    let isFirst = true;
     for (const row of rows) {
-      text += betweenRows + row;
-      betweenRows = ',';
-      if (text.length < PIECE) continue;
-      pieces.push(new Blob([text]));
-      text = '';
+      if (!isFirst) yield comma;
+      isFirst = false;
+      yield row;
     }
-    text += ']';
+    yield bytesOf(']');
   }
-  return new Uint8Array(await new Blob([...pieces, `${text}}}`]).arrayBuffer());
+  yield bytesOf('}}');
 }
 
 /** Where one value of the text begins and ends. */

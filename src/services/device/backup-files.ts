@@ -1,10 +1,10 @@
 import { logAction } from '@/db/audit';
 import { getFirst, query, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
-import { readSetting, readSettings, settingUpsertStatement } from '@/db/settings';
+import { deleteSettingStatement, readSetting, readSettings, settingUpsertStatement } from '@/db/settings';
 import { parseBackupEnvelope, PESAN_CADANGAN_TAK_TERBUKA } from '@/lib/backup/backup-format';
 import { isActiveOwner } from '@/lib/people/hak-akses';
-import { files, type FilePlace } from '@/platform/files';
+import { files, UNFINISHED, type FilePlace } from '@/platform/files';
 import { pickFile } from '@/platform/pick';
 import { openShareSheet, shareSheet } from '@/platform/share-sheet';
 import { requireRight } from '@/services/accounts/rights/person';
@@ -15,6 +15,7 @@ import {
   type SavedFile,
 } from './backup-folder';
 import { hasBackupPassword } from './backup-keys';
+import { removeLeftCopy } from './backup-worker';
 import { createBackup, LAST_BACKUP_KEY, localDate } from './backup.service';
 
 export interface BackupFileEntry {
@@ -39,6 +40,9 @@ const DEFAULT_HOUR = 2;
 /** The files that the app has made by itself, oldest first, as JSON. */
 const NIGHTLY_KEY = 'cadangan_otomatis';
 const NIGHTLY_KEPT = 7;
+/** The day, and how many were begun on it that never came to an end. */
+const BROKEN_OFF_KEY = 'cadangan_otomatis_terputus';
+const MOST_BROKEN_OFF = 2;
 const OLD_EXPORT = /^sorvena_\d{8}_\d{6}\.db$/;
 
 let underWay: Promise<void> | null = null;
@@ -53,6 +57,7 @@ export function runAutoBackupIfDue(outletId: string, userId: string): Promise<vo
 }
 
 async function backUpIfDue(outletId: string, userId: string): Promise<void> {
+  await removeBrokenOff().catch(() => undefined);
   await deleteOldDbExports(userId).catch((error: unknown) =>
     console.warn('[backup] bersihkan .db lama:', error),
   );
@@ -62,10 +67,27 @@ async function backUpIfDue(outletId: string, userId: string): Promise<void> {
     const [hour = DEFAULT_HOUR, minute = 0] = time.split(':').map(Number);
     const now = new Date();
     if (now.getHours() * 60 + now.getMinutes() < hour * 60 + minute) return;
-    await removeOldNightly(await createBackup(outletId, userId));
+    // Where memory is short it may end the app, and on a full disk it takes the room of the next sale: neither may
+    // happen at each start.
+    const [day, count] = (await readSetting(BROKEN_OFF_KEY))?.split(' ') ?? [];
+    const brokenOff = day === localDate() ? Number(count) : 0;
+    if (brokenOff >= MOST_BROKEN_OFF) return;
+    await runBatch([settingUpsertStatement(BROKEN_OFF_KEY, `${localDate()} ${brokenOff + 1}`)]);
+    const made = await createBackup(outletId, userId);
+    await runBatch([deleteSettingStatement(BROKEN_OFF_KEY)]);
+    await removeOldNightly(made);
   } catch (error) {
     console.warn('[backup] Auto backup gagal — diabaikan:', error);
   }
+}
+
+/** An app that was ended in the middle of a backup has left as much as the backup and the database need together. */
+async function removeBrokenOff(): Promise<void> {
+  for (const { directory, path } of await listBackupFolderFiles(UNFINISHED)) {
+    // What is being written just now can't be removed.
+    await files.remove(directory, path).catch(() => undefined);
+  }
+  await removeLeftCopy();
 }
 
 /**

@@ -1,5 +1,6 @@
 import { technicalTextOf } from '@/lib/message-of';
-import { files, type FilePlace } from '@/platform/files';
+import { files, type FileContent, type FilePlace } from '@/platform/files';
+import { release } from '@/platform/release';
 
 /** A file written for people. */
 export interface SavedFile {
@@ -12,6 +13,12 @@ export interface SavedFile {
   uri: string;
   ukuranBytes: number;
   direktori: string;
+}
+
+export interface ToSave {
+  /** Asked for once more where the first folder can't take it. */
+  content: () => FileContent;
+  isWhole: (written: Blob) => Promise<boolean>;
 }
 
 export interface BackupFolderFile {
@@ -37,23 +44,19 @@ export function timedFileName(prefix: string, extension: string, time = new Date
   return `${prefix}_${date}_${clock}${extension}`;
 }
 
-/** Counts as saved only once it was read back the same. */
-export async function saveToBackupFolder(
-  name: string,
-  data: Blob,
-  onProgress?: (share: number) => void,
-): Promise<SavedFile> {
+/** Counts as saved only once it was read back whole. */
+export async function saveToBackupFolder(name: string, { content, isWhole }: ToSave): Promise<SavedFile> {
   const path = `${FOLDER}/${name}`;
   const failures: string[] = [];
   for (const directory of BACKUP_DIRECTORIES) {
     try {
-      await files.write(directory, path, data);
-      await verifyFile(directory, path, data, onProgress);
+      await files.write(directory, path, content());
+      const ukuranBytes = await verifyFile(directory, path, isWhole);
       const uri = await files.address(directory, path);
       const lokasi = uri
         ? readableLocation(uri)
         : `${directory === 'documents' ? 'Unduhan' : FOLDER}/${name}`;
-      return { namaBerkas: name, filePath: path, lokasi, uri, ukuranBytes: data.size, direktori: directory };
+      return { namaBerkas: name, filePath: path, lokasi, uri, ukuranBytes, direktori: directory };
     } catch (error) {
       await files.remove(directory, path).catch(() => undefined);
       failures.push(`${directory} → ${technicalTextOf(error)}`);
@@ -67,7 +70,9 @@ export async function saveToBackupFolder(
  * downloaded it, which keeps no copy.
  */
 export async function saveDocument(name: string, data: Blob): Promise<SavedFile | null> {
-  if (await keepsDocuments()) return saveToBackupFolder(name, data);
+  if (await keepsDocuments()) {
+    return saveToBackupFolder(name, { content: () => data, isWhole: (written) => isSame(written, data) });
+  }
   await files.write('download', name, data);
   return null;
 }
@@ -107,12 +112,12 @@ export async function safeRewrite({ directory, path }: BackupFolderFile, data: B
   let isOverwritten = false;
   try {
     await files.write(directory, copy, data, { quiet: true });
-    await verifyFile(directory, copy, data);
+    await verifyFile(directory, copy, (written) => isSame(written, data));
     // From here on the copy may be the only whole one: the data itself may be read out of the old file.
     isOverwritten = true;
     const renewed = (await files.read(directory, copy))!;
     await files.write(directory, path, renewed, { quiet: true });
-    await verifyFile(directory, path, renewed);
+    await verifyFile(directory, path, (written) => isSame(written, renewed));
     await files.remove(directory, copy).catch(() => undefined);
     return true;
   } catch {
@@ -131,27 +136,27 @@ export async function settleCopies(isWhole: (file: Blob) => Promise<boolean>): P
     if (!(await opens(file))) {
       if (!(await opens(renewed))) continue;
       await files.write(directory, path, renewed!, { quiet: true });
-      await verifyFile(directory, path, renewed!);
+      await verifyFile(directory, path, (written) => isSame(written, renewed!));
     }
     await files.remove(directory, copy);
   }
 }
 
+/** Returns its size. */
 async function verifyFile(
   directory: FilePlace,
   path: string,
-  expected: Blob,
-  onProgress?: (share: number) => void,
-): Promise<void> {
+  isWhole: (written: Blob) => Promise<boolean>,
+): Promise<number> {
   const written = await files.read(directory, path);
   if (!written?.size) throw new Error('berkas tersimpan kosong');
-  if (!(await isSame(written, expected, onProgress))) throw new Error('berkas tidak tersimpan utuh');
+  if (!(await isWhole(written))) throw new Error('berkas tidak tersimpan utuh');
+  return written.size;
 }
 
-async function isSame(one: Blob, other: Blob, onProgress?: (share: number) => void): Promise<boolean> {
+async function isSame(one: Blob, other: Blob): Promise<boolean> {
   if (one.size !== other.size) return false;
   for (let from = 0; from < one.size; from += PIECE_BYTES) {
-    onProgress?.(from / one.size);
     const [ours, theirs] = await Promise.all(
       [one, other].map(
         async (blob) => new Uint8Array(await blob.slice(from, from + PIECE_BYTES).arrayBuffer()),
@@ -159,6 +164,8 @@ async function isSame(one: Blob, other: Blob, onProgress?: (share: number) => vo
     );
     // A plain loop, as the counter's thread runs it: a function for each byte would hold up taps.
     for (let at = 0; at < ours!.length; at += 1) if (ours![at] !== theirs![at]) return false;
+    release(ours!);
+    release(theirs!);
   }
   return true;
 }

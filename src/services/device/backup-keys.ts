@@ -2,9 +2,9 @@ import { logAction } from '@/db/audit';
 import { runBatch } from '@/db/database';
 import { readSetting, readSettings, settingUpsertStatement } from '@/db/settings';
 import {
+  checkBackup,
   decryptLegacyBackup,
   legacyBackupKey,
-  openBackup,
   parseBackupEnvelope,
   rewrapEnvelope,
   sealBackup,
@@ -22,7 +22,7 @@ import {
 import { base64Text } from '@/lib/backup/base64';
 import { isActiveOwner } from '@/lib/people/hak-akses';
 import { verifySecret } from '@/lib/people/secret';
-import { files } from '@/platform/files';
+import { files, wholeOf } from '@/platform/files';
 import { secureStore } from '@/platform/secure-store';
 import { checkSecretWithLimit } from '@/services/accounts/rem-percobaan.service';
 import { requireRight } from '@/services/accounts/rights/person';
@@ -129,10 +129,7 @@ export async function forgetBackupKey(): Promise<void> {
 export async function finishRewrites(outletId: string): Promise<void> {
   const key = await loadBackupKey();
   if (!key || (await readSetting(REWRITTEN_KEY)) === '1') return;
-  await settleCopies(async (file) => {
-    const envelope = await parseBackupEnvelope(file);
-    return envelope !== null && (await openBackup(file, envelope, key.dek)).length > 0;
-  });
+  await settleCopies(async (file) => Boolean(await checkBackup(file, key.dek)));
   await rewrapBackupFiles(key);
   await reencryptLegacyBackups(outletId, key);
 }
@@ -158,10 +155,9 @@ export async function reencryptLegacyBackups(
     if (await parseBackupEnvelope(file)) return 'skip';
     legacyKey ??= await legacyBackupKeyForOutlet(outletId);
     const payload = await decryptLegacyBackup(file, legacyKey);
-    const sealed = await sealBackup(payload, key);
+    const sealed = await wholeOf(sealBackup([payload], key));
     // The old file goes only when the new one gives back the very same.
-    const opened = await openBackup(sealed, (await parseBackupEnvelope(sealed))!, key.dek);
-    if (opened.length !== payload.length) throw new Error('isi berubah');
+    await checkBackup(sealed, key.dek);
     return sealed;
   });
   await runBatch([

@@ -1,17 +1,23 @@
 import { logAction } from '@/db/audit';
-import { databaseImage } from '@/db/background';
 import { runBatch } from '@/db/database';
 import { settingUpsertStatement } from '@/db/settings';
 import { insertRow } from '@/db/statements';
+import type { BackupEnvelope } from '@/lib/backup/backup-format';
 import type { BackupKeyRecord } from '@/lib/backup/backup-key';
 import type { PayloadHead } from '@/lib/backup/payload';
 import { stagesOf } from '@/lib/stages';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { readDeviceBusiness } from '@/services/central/device-business';
-import { BACKUP_EXTENSION, saveToBackupFolder, timedFileName, type SavedFile } from './backup-folder';
+import {
+  BACKUP_EXTENSION,
+  saveToBackupFolder,
+  timedFileName,
+  type SavedFile,
+  type ToSave,
+} from './backup-folder';
 import { loadBackupKey } from './backup-keys';
-import { withBackupWorker } from './backup-worker';
+import { madeBy, withDatabaseCopy } from './backup-worker';
 
 export const LAST_BACKUP_KEY = 'last_backup_date';
 
@@ -25,9 +31,12 @@ export async function createBackup(
   if (!key) {
     throw new Error('Sandi cadangan belum disetel. Owner perlu menyetelnya di menu Backup & Restore.');
   }
-  const stage = stagesOf(onProgress);
-  const sealed = await sealDatabase(outletId, key, stage(0.7));
-  const file = await saveToBackupFolder(timedFileName('backup', BACKUP_EXTENSION), sealed, stage(1));
+  const file = await withSealedDatabase(
+    outletId,
+    key,
+    (sealed) => saveToBackupFolder(timedFileName('backup', BACKUP_EXTENSION), sealed),
+    onProgress,
+  );
   await runBatch([
     insertRow('backup_log', {
       id: newId(),
@@ -49,22 +58,35 @@ export async function createBackup(
   return file;
 }
 
-export async function sealDatabase(
+/** Lends a backup of everything as it is now, which comes piece by piece: a long history is hundreds of MB. */
+export async function withSealedDatabase<Result>(
   outletId: string,
   key: BackupKeyRecord,
+  use: (sealed: ToSave) => Promise<Result>,
   onProgress?: (share: number) => void,
-): Promise<Blob> {
+): Promise<Result> {
   const business = await readDeviceBusiness();
-  const image = await databaseImage();
-  const head: PayloadHead = {
-    version: '1.0',
-    createdAt: nowIso(),
-    outletId,
-    usaha: business?.tenantId ?? null,
-  };
-  return withBackupWorker(({ callWith }) =>
-    callWith<Blob>({ transfer: [image.buffer], onProgress }, 'seal', image, head, key),
-  );
+  const stage = stagesOf(onProgress);
+  const copied = stage(0.15);
+  return withDatabaseCopy(async (worker) => {
+    const head: PayloadHead = {
+      version: '1.0',
+      createdAt: nowIso(),
+      outletId,
+      usaha: business?.tenantId ?? null,
+    };
+    return use({
+      async *content() {
+        await worker.call('seal', head, key);
+        yield* madeBy(worker, stage(0.85));
+      },
+      async isWhole(written) {
+        const options = { onProgress: stage(1) };
+        const { bungkus } = await worker.callWith<BackupEnvelope>(options, 'check', written, key.dek);
+        return JSON.stringify(bungkus) === JSON.stringify(key.bungkus);
+      },
+    });
+  }, copied);
 }
 
 /** By the tablet's own clock, as people see it. */

@@ -13,11 +13,11 @@ import { readDataEpoch, readPreviousDataEpoch } from '@/db/data-epoch';
 import { readSetting, readSettings, settingUpsertStatement } from '@/db/settings';
 import { insertRow } from '@/db/statements';
 import { base64Text } from '@/lib/backup/base64';
-import { parseBackupEnvelope, sealBackup } from '@/lib/backup/backup-format';
+import { openBackup, parseBackupEnvelope, sealBackup } from '@/lib/backup/backup-format';
 import { passwordKey, unwrapBackupKey, validateBackupPassword } from '@/lib/backup/backup-key';
 import { hashSecret } from '@/lib/people/secret';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
-import { files } from '@/platform/files';
+import { files, wholeOf } from '@/platform/files';
 import { savePrinterConfig } from '@/printing/printer-configs';
 import * as picker from '@/platform/pick';
 import { PESAN_PIN_BAWAAN } from '@/services/accounts/rights/approval';
@@ -79,6 +79,29 @@ test('a backup from elsewhere never takes the place of one that lies here, and h
   expect(await pickBackupFile()).toBe(namaBerkas.replace('.svbackup', '_2.svbackup'));
   expect([device.kept.size, device.kept.get(path)]).toEqual([2, own]);
 });
+
+const PIECE = 3 * 1024 * 1024;
+test.each([0, 1, PIECE, PIECE + 17, 2 * PIECE + 1])(
+  'what is sealed in pieces opens as a whole: %i bytes',
+  async (size) => {
+    const key = (await loadBackupKey())!;
+    const payload = new Uint8Array(size).map((_, at) => at * 7 + at / 1000);
+    const sealed = await wholeOf(sealBackup([payload.subarray(0, 1000), payload.subarray(1000)], key));
+    const envelope = (await parseBackupEnvelope(sealed))!;
+    const opened = (file: Blob) => wholeOf(openBackup(file, envelope, key.dek)).then((data) => data.bytes());
+    expect(Buffer.compare(await opened(sealed), payload)).toBe(0);
+    // Other versions leave it to the browser.
+    const text = await sealed.text();
+    const data = Buffer.from(text.slice(envelope.start, -2), 'base64');
+    const own = await crypto.subtle.importKey('raw', key.dek, 'AES-GCM', false, ['decrypt']);
+    const iv = Buffer.from(envelope.iv, 'base64');
+    const whole = await crypto.subtle.decrypt({ name: 'AES-GCM', iv }, own, data);
+    expect(Buffer.compare(new Uint8Array(whole), payload)).toBe(0);
+    const at = envelope.start + 1;
+    const changed = [text.slice(0, at), text[at] === 'A' ? 'B' : 'A', text.slice(at + 1)];
+    await expect(opened(new Blob(changed))).rejects.toThrow('tidak valid atau rusak');
+  },
+);
 
 test('a backup brings the business back as it was, under a new epoch, and leaves the tablet what is its own', async () => {
   await saveOrder(cashSale(counter, await cartOf(2, 1)));
@@ -172,7 +195,7 @@ describe('a restore refuses', () => {
   const OTHER = '0b1c7a52-6f0e-4d53-9a53-3c7b1f0f6a99';
   const sealed = async (payload: unknown) => {
     const text = typeof payload === 'string' ? payload : JSON.stringify(payload);
-    const data = await sealBackup(new TextEncoder().encode(text), (await loadBackupKey())!);
+    const data = sealBackup([new TextEncoder().encode(text)], (await loadBackupKey())!);
     await files.write('documents', 'Sorvena/uji.svbackup', data);
     return { filePath: 'Sorvena/uji.svbackup', namaBerkas: 'uji', direktori: 'documents' } as SavedFile;
   };
@@ -259,7 +282,8 @@ describe('the backup password', () => {
 
   test('is changed by whoever proves to be the owner, in every file of this tablet', async () => {
     const file = await backUp();
-    const foreign = await sealBackup(new Uint8Array(1), { ...(await loadBackupKey())!, sidik: 'lain' });
+    const key = { ...(await loadBackupKey())!, sidik: 'lain' };
+    const foreign = await wholeOf(sealBackup([new Uint8Array(1)], key));
     await files.write('app', 'Sorvena/lain.svbackup', foreign);
     await run('UPDATE users SET password_hash = ? WHERE id = ?', [
       await hashSecret('sandi akun'),

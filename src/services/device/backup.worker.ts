@@ -1,49 +1,81 @@
-import type { Database } from '@sqlite.org/sqlite-wasm';
 import { isDeviceLocalSetting } from '@/lib/backup/device-local-settings';
-import { decryptLegacyBackup, openBackup, sealBackup, type BackupEnvelope } from '@/lib/backup/backup-format';
+import {
+  checkBackup,
+  decryptLegacyBackup,
+  openBackup,
+  sealBackup,
+  type BackupEnvelope,
+} from '@/lib/backup/backup-format';
 import type { BackupKeyRecord } from '@/lib/backup/backup-key';
 import { readPayload, readRows, writePayload, type Payload, type PayloadHead } from '@/lib/backup/payload';
-import { stagesOf } from '@/lib/stages';
-import { exportSqliteImage, openSqliteImage } from '@/platform/sqlite-module';
+import { wholeOf } from '@/platform/files';
+import { release } from '@/platform/release';
+import { scratchDatabases, type ScratchDatabase, type ScratchDatabases } from '@/platform/scratch-databases';
+import type { DatabaseFile } from '@/platform/sqlite-file';
 import { answerCalls } from '@/platform/worker-calls';
 import { AUDIT_ROWS, BACKUP_TABLES } from './backup-tables';
 
-/* The heavy half of backups, beside the counter instead of in front of it. */
+/* The heavy half of backups, beside the counter instead of in front of it, and without the whole history in memory. */
 
-let opened: { bytes: Uint8Array<ArrayBuffer>; payload: Payload } | undefined;
+type Bytes = Uint8Array<ArrayBuffer>;
+
+const PIECE_BYTES = 4 * 1024 * 1024;
+
+let disk: ScratchDatabases;
+/** The app's database as it was at one moment. */
+let copy: ScratchDatabase;
+/** What is being made of it. */
+let made: Iterator<Bytes> | AsyncIterator<Bytes>;
+let opened: { bytes: Bytes; payload: Payload } | undefined;
 let tell: (share: number) => void;
 
 const operations = {
-  /** Every row of a database file, encrypted: the finished backup. */
-  async seal(image: Uint8Array, head: PayloadHead, key: BackupKeyRecord): Promise<Blob> {
-    const db = await openSqliteImage(image);
-    try {
-      const stage = stagesOf(tell);
-      const payload = await writePayload(head, tablesOf(db, stage(0.7)));
-      return await sealBackup(payload, key, stage(1));
-    } finally {
-      db.close();
-    }
+  async beginCopy(): Promise<void> {
+    disk = await scratchDatabases();
+    copy = disk.open('salinan');
   },
 
-  /** A copy for people who look for faults: whoever gets it must not be able to act as the tablet. */
-  async blankCredentials(image: Uint8Array): Promise<Uint8Array> {
-    const db = await openSqliteImage(image);
-    try {
-      // Without the clean-up the old values would go on lying in the file's free room.
-      db.exec(`UPDATE app_settings SET value = '' WHERE key IN ('device_token', 'auth_token', 'calon_pemilik_pusat');
-        VACUUM`);
-      return await exportSqliteImage(db);
-    } finally {
-      db.close();
-    }
+  /** The next bytes of the database's file. */
+  addToCopy(piece: Bytes, at: number): void {
+    // Without its log beside it, the file must not say that it has one.
+    if (at === 0) piece.fill(1, 18, 20);
+    copy.file.write(piece, at);
+    // What gathers in the disk's cache would have to be written before the next sale is.
+    copy.file.flush();
+    release(piece);
   },
+
+  removeCopy: () => disk?.remove(),
+
+  /** Begins a backup with every row of the copy, encrypted. */
+  seal(head: PayloadHead, key: BackupKeyRecord): void {
+    made = sealBackup(writePayload(head, tablesOf(copy)), key);
+  },
+
+  /** Begins a copy for people who look for faults: whoever gets it must not be able to act as the tablet. */
+  blankCredentials(): void {
+    const clean = disk.open('bersih');
+    copy.db.exec(
+      "UPDATE app_settings SET value = '' WHERE key IN ('device_token', 'auth_token', 'calon_pemilik_pusat')",
+    );
+    // Written anew, since the old values would go on lying in the file's free room.
+    copy.db.exec("VACUUM INTO '/bersih'");
+    made = piecesOf(clean.file);
+  },
+
+  /** Of what was begun; null after the last one. */
+  async nextPiece(): Promise<Bytes | null> {
+    const { value, done } = await made.next();
+    return done ? null : value;
+  },
+
+  check: (file: Blob, dek: Bytes) => checkBackup(file, dek, tell),
 
   /** What the file says of itself; its rows are fetched piece by piece. */
   async open(file: Blob, key: { envelope: BackupEnvelope; dek: Uint8Array<ArrayBuffer> } | CryptoKey) {
     const bytes =
       'dek' in key
-        ? await openBackup(file, key.envelope, key.dek, tell)
+        ? await wholeOf(openBackup(file, key.envelope, key.dek, tell)).then(bytesOf)
         : await decryptLegacyBackup(file, key, tell);
     const payload = readPayload(bytes);
     opened = { bytes, payload };
@@ -60,7 +92,17 @@ export type BackupOperations = typeof operations;
 
 answerCalls(operations, (report) => (tell = report));
 
-function* tablesOf(db: Database, onProgress: (share: number) => void): Generator<[string, Iterable<string>]> {
+const bytesOf = async (data: Blob) => new Uint8Array(await data.arrayBuffer());
+
+function* piecesOf(file: DatabaseFile): Generator<Bytes> {
+  for (let from = 0; ; from += PIECE_BYTES) {
+    const piece = file.read(from, PIECE_BYTES);
+    if (piece.length === 0) return;
+    yield piece;
+  }
+}
+
+function* tablesOf({ db, texts }: ScratchDatabase): Generator<[string, Iterable<Uint8Array>]> {
   // The copy is the worker's own: what belongs to the device alone needn't be passed over, it can go.
   const local = (db.selectValues('SELECT key FROM app_settings') as string[]).filter(isDeviceLocalSetting);
   db.exec({
@@ -74,33 +116,26 @@ function* tablesOf(db: Database, onProgress: (share: number) => void): Generator
   const counts = sources.map(([, from]) => Number(db.selectValue(`SELECT COUNT(*) FROM ${from}`)));
   const total = counts.reduce((sum, count) => sum + count, 0);
   let done = 0;
-  const countRow = () => {
-    done += 1;
-    if (done % 5000 === 0) onProgress(done / total);
-  };
-  for (const [table, from] of sources) yield [table, rowsOf(db, table, from, countRow)];
+  function* counted(rows: Iterable<Uint8Array>): Generator<Uint8Array> {
+    for (const row of rows) {
+      done += 1;
+      if (done % 5000 === 0) tell(done / total);
+      yield row;
+    }
+  }
+  for (const [table, from] of sources) {
+    const columns = db.selectValues('SELECT name FROM pragma_table_info(?)', [table]) as string[];
+    yield [table, counted(texts(rowsSql(columns, from)))];
+  }
 }
 
 /** The rows as JSON. SQLite writes it ten times faster than it hands out the values. */
-function* rowsOf(db: Database, table: string, from: string, countRow: () => void): Generator<string> {
-  const columns = db.selectValues('SELECT name FROM pragma_table_info(?)', [table]) as string[];
+function rowsSql(columns: readonly string[], from: string): string {
   const whole = columns.map((name) => `'${name}', "${name}"`).join(', ');
   const filled = columns.map(
     (name) => `CASE WHEN "${name}" IS NOT NULL THEN ',"${name}":' || json_quote("${name}") END`,
   );
   // The first row names every column. In the others, what is empty would be half of the file.
-  for (const select of [
-    `SELECT json_object(${whole}) FROM ${from} LIMIT 1`,
-    `SELECT '{' || SUBSTR(CONCAT(${filled.join(', ')}), 2) || '}' FROM ${from} LIMIT -1 OFFSET 1`,
-  ]) {
-    const selected = db.prepare(select);
-    try {
-      while (selected.step()) {
-        countRow();
-        yield selected.getString(0)!;
-      }
-    } finally {
-      selected.finalize();
-    }
-  }
+  return `SELECT * FROM (SELECT json_object(${whole}) FROM ${from} LIMIT 1)
+    UNION ALL SELECT '{' || SUBSTR(CONCAT(${filled.join(', ')}), 2) || '}' FROM (SELECT * FROM ${from} LIMIT -1 OFFSET 1)`;
 }

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { addAccount, approvalBy } from '#test/accounts';
-import { openTestDatabase } from '#test/database';
+import { databaseFrom, openTestDatabase } from '#test/database';
 import { standInForSync } from '#test/sync-engine';
 import { keepFilesInMemory } from '#test/files';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
@@ -10,7 +10,6 @@ import { getFirst, query, run, runBatch } from '@/db/database';
 import { readSetting, settingUpsertStatement } from '@/db/settings';
 import { insertQuietly, insertRow } from '@/db/statements';
 import { refundOrder } from '@/services/order/undo/refund-order';
-import { openSqliteImage } from '@/platform/sqlite-module';
 import { setShareSheet } from '@/platform/share-sheet';
 import { files } from '@/platform/files';
 import { saveOrder } from '@/services/order/pay/save-paid';
@@ -285,6 +284,27 @@ describe('the daily backup', () => {
     expect(await at('10:00')).toBe(2);
   });
 
+  test('that ends the app isn’t begun at each start', async () => {
+    await storeBackupKeyWithPassword('rahasia123');
+    const brokenOff = (value: string) =>
+      runBatch([settingUpsertStatement('cadangan_otomatis_terputus', value)]);
+    await brokenOff('2026-12-23 2');
+    expect(await at('09:00')).toBe(0);
+    await brokenOff('2026-12-22 2');
+    expect(await at('09:00')).toBe(1);
+    expect(await readSetting('cadangan_otomatis_terputus')).toBeNull();
+  });
+
+  test('for which there is no room is tried twice a day', async () => {
+    await storeBackupKeyWithPassword('rahasia123');
+    device.broken.add('.svbackup');
+    for (const hour of ['09:00', '10:00']) expect(await at(hour)).toBe(0);
+    device.broken.clear();
+    expect(await at('11:00')).toBe(0);
+    await run("UPDATE app_settings SET value = '2026-12-22 2' WHERE key = 'cadangan_otomatis_terputus'");
+    expect(await at('12:00')).toBe(1);
+  });
+
   test('keeps the last seven whole ones, and everything that people have asked for', async () => {
     await storeBackupKeyWithPassword('rahasia123');
     const made = async (day: number, make: () => Promise<unknown>) => {
@@ -307,8 +327,9 @@ describe('the daily backup', () => {
     expect(days()).toEqual([1, 4, 5, 6, 7, 8, 9, 10, 2]);
   });
 
-  test('removes readable copies of earlier versions', async () => {
+  test('removes readable copies of earlier versions, and what ended apps have left of theirs', async () => {
     await files.write('documents', 'Sorvena/sorvena_20260101_020000.db', 'x');
+    await files.write('documents', 'Sorvena/backup_20260101_020000.svbackup.crswap', 'x');
     await files.write('documents', 'Sorvena/sorvena_catatan.db', 'x');
     expect(await at('01:00')).toBe(1);
   });
@@ -339,7 +360,7 @@ test('a readable copy of the database can’t act as the tablet', async () => {
   );
   const bytes = new Uint8Array(await (await files.read('cache', copy.filePath))!.arrayBuffer());
   expect(Buffer.from(bytes).includes(secret)).toBe(false);
-  const db = await openSqliteImage(bytes);
+  const db = databaseFrom(bytes);
   expect(db.selectValue('SELECT COUNT(*) FROM menu_items')).toBeGreaterThan(10);
   db.close();
 });

@@ -1,11 +1,10 @@
 import { logAction } from '@/db/audit';
-import { databaseImage } from '@/db/background';
 import { isActiveOwner } from '@/lib/people/hak-akses';
 import { files } from '@/platform/files';
 import { shareSheet } from '@/platform/share-sheet';
 import { requireRight } from '@/services/accounts/rights/person';
 import { timedFileName, type SavedFile } from './backup-folder';
-import { withBackupWorker } from './backup-worker';
+import { madeBy, withDatabaseCopy } from './backup-worker';
 
 const FOLDER = 'Sorvena-ekspor';
 
@@ -13,16 +12,15 @@ const FOLDER = 'Sorvena-ekspor';
 export async function exportDatabaseFile(userId: string): Promise<SavedFile> {
   if (!shareSheet.tersedia) throw new Error('Ekspor .db hanya tersedia di perangkat Android.');
   await requireRight(userId, isActiveOwner, 'Hanya owner yang bisa mengirim salinan database.');
-  const image = await databaseImage();
-  const copy = await withBackupWorker(({ callWith }) =>
-    callWith<Uint8Array<ArrayBuffer>>({ transfer: [image.buffer] }, 'blankCredentials', image),
-  );
   for (const { name } of await files.list('cache', FOLDER).catch(() => [])) {
     await files.remove('cache', `${FOLDER}/${name}`).catch(() => undefined);
   }
   const namaBerkas = timedFileName('sorvena', '.db');
   const filePath = `${FOLDER}/${namaBerkas}`;
-  await files.write('cache', filePath, new Blob([copy]));
+  await withDatabaseCopy(async (worker) => {
+    await worker.call('blankCredentials');
+    await files.write('cache', filePath, madeBy(worker));
+  });
   const ukuranBytes = (await files.read('cache', filePath).catch(() => null))?.size ?? 0;
   if (ukuranBytes === 0) throw new Error('Salinan database tidak tertulis. Coba sekali lagi.');
   void logAction({

@@ -4,7 +4,7 @@ import { newDataKey, keyRecord, validateBackupPassword, wrapBackupKey } from '@/
 import { files } from '@/platform/files';
 import { BACKUP_EXTENSION, timedFileName } from './backup-folder';
 import { keyInMemory } from './backup-keys';
-import { sealDatabase } from './backup.service';
+import { withSealedDatabase } from './backup.service';
 import { verifyOwnerPinForRestore } from './restore.service';
 
 const NOT_YET =
@@ -30,7 +30,7 @@ export async function downloadWhatIsLeft(
   const key = keyInMemory() ?? (await newKey(password, ownerPin));
   const name = timedFileName('backup', BACKUP_EXTENSION);
   try {
-    await files.write('download', name, await sealDatabase(outletId, key));
+    await withSealedDatabase(outletId, key, ({ content }) => files.write('download', name, content()));
   } catch (error) {
     throw new Error(NOT_YET, { cause: error });
   }

@@ -60,10 +60,10 @@ export function callsTo<Operation extends string>(worker: Worker): WorkerCalls<O
   };
 }
 
-/** The memory of all bytes in a list or in lists of it, to hand it over. */
+/** The memory of all bytes in a list or an object, and in those in it, to hand it over. */
 export function buffersIn(value: unknown): Transferable[] {
   if (value instanceof Uint8Array) return [value.buffer];
-  return Array.isArray(value) ? value.flatMap(buffersIn) : [];
+  return value && typeof value === 'object' ? Object.values(value).flatMap(buffersIn) : [];
 }
 
 /** The worker's side of it: does what it is called for, and may say how far it has come. */

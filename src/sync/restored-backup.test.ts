@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { query, run } from '@/db/database';
 import type { Row } from '@/platform/sqlite';
+import { toFill } from '@/lib/backup/payload';
 import { BACKUP_TABLES } from '@/services/device/backup-tables';
 import { replaceTablesFromBackup } from '@/services/device/restore-tables';
 import { calculateOrderTotals } from '@/lib/money/order-totals';
@@ -142,6 +143,6 @@ async function backUp(): Promise<() => Promise<void>> {
   return () =>
     replaceTablesFromBackup({
       tables: new Set(kept.keys()),
-      read: async (table) => ({ rows: kept.get(table)!, next: null }),
+      read: async (table) => ({ rows: toFill(table, kept.get(table)!), next: null }),
     });
 }

@@ -1,3 +1,4 @@
+import { toFill } from '@/lib/backup/payload';
 import type { Row } from '@/platform/sqlite';
 import type { Tablet } from './tablet';
 
@@ -15,7 +16,11 @@ export async function restore({ app }: Tablet, backup: Backup): Promise<boolean>
   if (app.sinkronSedangBerjalan() || (await app.hitungBelumTerkirim()).total > 0) return false;
   await app.replaceTablesFromBackup({
     tables: new Set(backup.keys()),
-    read: async (table) => ({ rows: backup.get(table)!, next: null }),
+    async read(table) {
+      const rows = backup.get(table)!;
+      // Earlier versions take the rows themselves.
+      return { rows: Object.assign([...rows], toFill(table, rows)), next: null };
+    },
   });
   return true;
 }

@@ -2,7 +2,7 @@ import { release } from '@/platform/release';
 import { recordOf, parseObject } from '@/lib/parse-object';
 import { base64Text, bytesOfLetters, fromBase64, toBase64 } from './base64';
 import { passwordKey, randomBytes, type BackupKeyRecord, type BackupKeyWrap } from './backup-key';
-import { sealInPieces, TAG_BYTES } from './gcm';
+import { BLOCK_BYTES, sealInPieces, TAG_BYTES } from './gcm';
 
 /** What stands in a file before the encrypted data. */
 export interface BackupEnvelope {
@@ -80,6 +80,24 @@ export async function* openBackup(
     // Whatever it is, the file can't be used.
   }
   throw new Error(PESAN_CADANGAN_TAK_TERBUKA);
+}
+
+/** Reads anywhere in what a file holds that was opened to its end before. Each part is good until the next is read. */
+export async function readerOf(
+  file: Blob,
+  envelope: BackupEnvelope,
+  dek: Bytes,
+): Promise<(from: number, to: number) => Promise<Bytes>> {
+  const { seal, read } = await sealedIn(file, envelope, dek);
+  let last: Bytes | undefined;
+  return async (from, to) => {
+    if (last) release(last);
+    const block = Math.floor(from / BLOCK_BYTES);
+    const data = await read(block * BLOCK_BYTES, to);
+    last = await seal.decryptAt(block, data);
+    release(data);
+    return last.subarray(from - block * BLOCK_BYTES);
+  };
 }
 
 /** What stands before the data of a file that opens to its end. Fails for any other. */

@@ -5,12 +5,14 @@ export interface Seal {
   encrypt: (piece: Bytes) => Promise<Bytes>;
   /** What it gives may be used once the tag is the same. */
   decrypt: (piece: Bytes) => Promise<Bytes>;
+  /** The same from any block on, of what has been found to be right before. */
+  decryptAt: (block: number, piece: Bytes) => Promise<Bytes>;
   /** What follows the encrypted data. */
   tag: () => Bytes;
 }
 
 export const TAG_BYTES = 16;
-const BLOCK_BYTES = 16;
+export const BLOCK_BYTES = 16;
 /** Of the field in which AES-GCM reckons: its first bit is the lowest power. */
 const ONE = 1n << 127n;
 const REDUCER = 0xe1n << 120n;
@@ -59,6 +61,7 @@ export async function sealInPieces(dek: Bytes, iv: Bytes): Promise<Seal> {
       await add(piece);
       return data;
     },
+    decryptAt: (block, piece) => encryptFrom(counterAt(block + 2), piece),
     tag: () => bytesOf(hash ^ times(bits, hashKey) ^ mask),
   };
 }

@@ -1,3 +1,5 @@
+import { isDeviceLocalSetting } from './device-local-settings';
+
 /**
  * The text that a backup holds: `{"version":…,"createdAt":…,"outletId":…,"usaha":…,"tables":{"orders":[…],…}}`.
  * A long history is hundreds of MB, so that rows are written and read in pieces and never all at once.
@@ -13,6 +15,10 @@ export type PayloadRow = Record<string, unknown>;
 type Bytes = Uint8Array<ArrayBuffer>;
 
 export const PESAN_JSON_RUSAK = 'File backup tidak valid — JSON rusak.';
+/** Of rows that are read at once. */
+const ROWS_BYTES = 256 * 1024;
+/** So many brackets are open within a table: the text's own, that of all tables and the table's. */
+const IN_TABLE = 3;
 
 /** What it gives is only good until the next is asked for. */
 export function* writePayload(
@@ -38,113 +44,133 @@ export function* writePayload(
   yield bytesOf('}}');
 }
 
-/** Where one value of the text begins and ends. */
-interface Span {
+/** Where the rows of a table begin and end. */
+export interface Span {
   from: number;
   to: number;
 }
 
 export interface Payload extends Partial<PayloadHead> {
+  size: number;
   /** null where the text has none. */
   tables: Map<string, Span> | null;
 }
 
-/** Finds its way through the text without reading the rows. Fails for what is no JSON object. */
-export function readPayload(bytes: Bytes): Payload {
-  const members = new Map(membersOf(bytes, { from: 0, to: bytes.length }));
-  const valueOf = (name: string) => {
-    const span = members.get(name);
-    return span && parse(bytes, span);
-  };
-  const tables = members.get('tables');
-  const isObject = tables && bytes[skipSpace(bytes, tables.from)] === OPEN_OBJECT;
-  return {
-    version: valueOf('version'),
-    createdAt: valueOf('createdAt'),
-    outletId: valueOf('outletId'),
-    usaha: valueOf('usaha'),
-    tables: isObject ? new Map(listsOf(bytes, tables)) : null,
-  };
+/** Finds its way through the text without keeping the rows. Fails for what is no JSON object. */
+export async function readPayload(pieces: AsyncIterable<Bytes> | Iterable<Bytes>): Promise<Payload> {
+  const nextSign = signsOf();
+  const decoder = new TextDecoder();
+  /** The text, in which the place of the rows stands instead of them. */
+  let outline = '';
+  let [size, depth, from] = [0, 0, 0];
+  for await (const piece of pieces) {
+    let kept = 0;
+    for (let at = nextSign(piece, 0); at < piece.length; at = nextSign(piece, at + 1)) {
+      const change = changeOfDepth(piece[at]!);
+      if (change === 1 && depth === IN_TABLE - 1) {
+        outline += decoder.decode(piece.subarray(kept, at + 1), { stream: true });
+        from = size + at + 1;
+      } else if (change === -1 && depth === IN_TABLE) {
+        if (piece[at] === CLOSE_LIST) outline += `${from},${size + at}`;
+        kept = at;
+      }
+      depth += change;
+    }
+    if (depth < IN_TABLE) outline += decoder.decode(piece.subarray(kept), { stream: true });
+    size += piece.length;
+  }
+  const found = parse(outline);
+  if (!isObject(found)) throw new Error(PESAN_JSON_RUSAK);
+  const { tables, ...head } = found;
+  return { ...head, size, tables: isObject(tables) ? new Map(placesIn(tables)) : null };
 }
 
 /** The next rows of a table from this place on, and where to go on; null at its end. */
-export function readRows(
-  bytes: Bytes,
+export async function readRows(
+  read: (from: number, to: number) => Promise<Bytes>,
   table: Span,
   from: number | null,
-  count: number,
-): { rows: PayloadRow[]; next: number | null } {
-  let at = skipSpace(bytes, from ?? skipSpace(bytes, table.from) + 1);
-  const start = at;
-  let end = at;
-  for (let read = 0; read < count && bytes[at] !== CLOSE_LIST; read += 1) {
-    end = skipValue(bytes, at);
-    // A file made to harm would otherwise be read here for ever.
-    if (end === at) throw new Error(PESAN_JSON_RUSAK);
-    at = skipSpace(bytes, end);
-    if (bytes[at] === COMMA) at = skipSpace(bytes, at + 1);
+): Promise<{ rows: PayloadRow[]; next: number | null }> {
+  const start = from ?? table.from;
+  for (let size = ROWS_BYTES; ; size *= 2) {
+    const isLast = start + size >= table.to;
+    const bytes = await read(start, isLast ? table.to : start + size);
+    const end = isLast ? bytes.length : endOfRows(bytes);
+    // A single row may be longer than that.
+    if (end === 0 && !isLast) continue;
+    const rows = parse(`[${new TextDecoder().decode(bytes.subarray(0, end))}]`) as PayloadRow[];
+    return { rows, next: isLast ? null : start + end + 1 };
   }
-  const rows = parse(bytes, { from: start, to: end }, '[', ']') as PayloadRow[];
-  return { rows, next: bytes[at] === CLOSE_LIST ? null : at };
 }
 
-const [QUOTE, BACKSLASH, COMMA, COLON] = [34, 92, 44, 58];
+/** Rows on their way into their table. */
+export interface RowsToFill {
+  /** What the first of them names; none without rows. */
+  columns: string[];
+  /** What any of them has, in the order in which it stands in each. */
+  filled: string[];
+  /** A list of values for each row, as the bytes of a text. */
+  values: Uint8Array;
+}
+
+/** The page only hands them on to the database. What belongs to the device alone stays behind. */
+export function toFill(table: string, stored: readonly PayloadRow[]): RowsToFill {
+  const rows =
+    table === 'app_settings' ? stored.filter(({ key }) => !isDeviceLocalSetting(String(key))) : stored;
+  const names = new Set<string>();
+  for (const row of rows) for (const name in row) if (row[name] !== null) names.add(name);
+  const filled = [...names];
+  const values = JSON.stringify(rows.map((row) => filled.map((name) => row[name] ?? null)));
+  return { columns: Object.keys(rows[0] ?? {}), filled, values: new TextEncoder().encode(values) };
+}
+
+const [QUOTE, BACKSLASH, COMMA] = [34, 92, 44];
 const [OPEN_OBJECT, CLOSE_OBJECT, OPEN_LIST, CLOSE_LIST] = [123, 125, 91, 93];
 
-function* listsOf(bytes: Bytes, span: Span): Generator<[string, Span]> {
-  for (const [name, value] of membersOf(bytes, span)) {
-    if (bytes[value.from] === OPEN_LIST) yield [name, value];
-  }
-}
-
-function* membersOf(bytes: Bytes, span: Span): Generator<[string, Span]> {
-  let at = skipSpace(bytes, span.from);
-  if (bytes[at] !== OPEN_OBJECT) throw new Error(PESAN_JSON_RUSAK);
-  at = skipSpace(bytes, at + 1);
-  while (bytes[at] !== CLOSE_OBJECT) {
-    const name = { from: at, to: skipValue(bytes, at) };
-    at = skipSpace(bytes, name.to);
-    if (bytes[at] !== COLON) throw new Error(PESAN_JSON_RUSAK);
-    const from = skipSpace(bytes, at + 1);
-    const to = skipValue(bytes, from);
-    yield [String(parse(bytes, name)), { from, to }];
-    at = skipSpace(bytes, to);
-    if (bytes[at] === COMMA) at = skipSpace(bytes, at + 1);
-    else if (bytes[at] !== CLOSE_OBJECT) throw new Error(PESAN_JSON_RUSAK);
-  }
-}
-
-function skipSpace(bytes: Bytes, from: number): number {
-  let at = from;
-  while (bytes[at]! <= 32) at += 1;
-  return at;
-}
-
-/** Only brackets and quotes count: what stands between them is read when somebody wants it. */
-function skipValue(bytes: Bytes, from: number): number {
-  let depth = 0;
-  for (let at = from; at < bytes.length; at += 1) {
-    const byte = bytes[at]!;
-    if (byte === QUOTE) {
-      at += 1;
-      while (at < bytes.length && bytes[at] !== QUOTE) at += bytes[at] === BACKSLASH ? 2 : 1;
-      if (depth === 0) return at + 1;
-    } else if (byte === OPEN_OBJECT || byte === OPEN_LIST) {
-      depth += 1;
-    } else if (byte === CLOSE_OBJECT || byte === CLOSE_LIST) {
-      if (depth === 0) return at;
-      depth -= 1;
-      if (depth === 0) return at + 1;
-    } else if (depth === 0 && (byte === COMMA || byte === COLON || byte <= 32)) {
-      return at;
+/** The way through a text, in pieces of any size: to the next bracket or comma that isn't quoted, or to the piece's end. */
+function signsOf(): (piece: Bytes, from: number) => number {
+  let [isQuoted, isEscaped] = [false, false];
+  return (piece, from) => {
+    for (let at = from; at < piece.length; at += 1) {
+      const byte = piece[at]!;
+      if (isEscaped) isEscaped = false;
+      else if (byte === BACKSLASH) isEscaped = true;
+      else if (byte === QUOTE) isQuoted = !isQuoted;
+      else if (!isQuoted && (byte === COMMA || changeOfDepth(byte) !== 0)) return at;
     }
-  }
-  throw new Error(PESAN_JSON_RUSAK);
+    return piece.length;
+  };
 }
 
-function parse(bytes: Bytes, { from, to }: Span, before = '', after = ''): unknown {
+function changeOfDepth(byte: number): -1 | 0 | 1 {
+  if (byte === OPEN_OBJECT || byte === OPEN_LIST) return 1;
+  return byte === CLOSE_OBJECT || byte === CLOSE_LIST ? -1 : 0;
+}
+
+/** Up to the last comma between two rows; 0 where there is none. */
+function endOfRows(bytes: Bytes): number {
+  const nextSign = signsOf();
+  let [depth, end] = [0, 0];
+  for (let at = nextSign(bytes, 0); at < bytes.length; at = nextSign(bytes, at + 1)) {
+    depth += changeOfDepth(bytes[at]!);
+    if (depth === 0 && bytes[at] === COMMA) end = at;
+  }
+  return end;
+}
+
+function* placesIn(tables: Record<string, unknown>): Generator<[string, Span]> {
+  for (const [name, place] of Object.entries(tables)) {
+    if (Array.isArray(place)) yield [name, { from: Number(place[0]), to: Number(place[1]) }];
+  }
+}
+
+function isObject(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
+
+function parse(text: string): unknown {
   try {
-    return JSON.parse(before + new TextDecoder().decode(bytes.subarray(from, to)) + after);
+    return JSON.parse(text);
   } catch {
     throw new Error(PESAN_JSON_RUSAK);
   }

@@ -3,17 +3,25 @@ import {
   checkBackup,
   decryptLegacyBackup,
   openBackup,
+  readerOf,
   sealBackup,
   type BackupEnvelope,
 } from '@/lib/backup/backup-format';
 import type { BackupKeyRecord } from '@/lib/backup/backup-key';
-import { readPayload, readRows, writePayload, type Payload, type PayloadHead } from '@/lib/backup/payload';
-import { wholeOf } from '@/platform/files';
+import {
+  readPayload,
+  readRows,
+  toFill,
+  writePayload,
+  type Payload,
+  type PayloadHead,
+} from '@/lib/backup/payload';
 import { release } from '@/platform/release';
 import { scratchDatabases, type ScratchDatabase, type ScratchDatabases } from '@/platform/scratch-databases';
 import type { DatabaseFile } from '@/platform/sqlite-file';
 import { answerCalls } from '@/platform/worker-calls';
 import { AUDIT_ROWS, BACKUP_TABLES } from './backup-tables';
+import type { BackupRows } from './restore-tables';
 
 /* The heavy half of backups, beside the counter instead of in front of it, and without the whole history in memory. */
 
@@ -26,7 +34,7 @@ let disk: ScratchDatabases;
 let copy: ScratchDatabase;
 /** What is being made of it. */
 let made: Iterator<Bytes> | AsyncIterator<Bytes>;
-let opened: { bytes: Bytes; payload: Payload } | undefined;
+let opened: { payload: Payload; read: (from: number, to: number) => Promise<Bytes> };
 let tell: (share: number) => void;
 
 const operations = {
@@ -72,27 +80,28 @@ const operations = {
   check: (file: Blob, dek: Bytes) => checkBackup(file, dek, tell),
 
   /** What the file says of itself; its rows are fetched piece by piece. */
-  async open(file: Blob, key: { envelope: BackupEnvelope; dek: Uint8Array<ArrayBuffer> } | CryptoKey) {
-    const bytes =
-      'dek' in key
-        ? await wholeOf(openBackup(file, key.envelope, key.dek, tell)).then(bytesOf)
-        : await decryptLegacyBackup(file, key, tell);
-    const payload = readPayload(bytes);
-    opened = { bytes, payload };
-    return { ...payload, size: bytes.length };
+  async open(file: Blob, key: { envelope: BackupEnvelope; dek: Bytes } | CryptoKey): Promise<Payload> {
+    if ('dek' in key) {
+      const { envelope, dek } = key;
+      const payload = await readPayload(openBackup(file, envelope, dek, tell));
+      opened = { payload, read: await readerOf(file, envelope, dek) };
+    } else {
+      const bytes = await decryptLegacyBackup(file, key, tell);
+      opened = { payload: await readPayload([bytes]), read: async (from, to) => bytes.subarray(from, to) };
+    }
+    return opened.payload;
   },
 
-  rows(table: string, from: number | null, count: number) {
-    const span = opened?.payload.tables?.get(table);
-    return span ? readRows(opened!.bytes, span, from, count) : { rows: [], next: null };
+  async rows(table: string, from: number | null): ReturnType<BackupRows['read']> {
+    const { payload, read } = opened;
+    const { rows, next } = await readRows(read, payload.tables!.get(table)!, from);
+    return { rows: toFill(table, rows), next };
   },
 };
 
 export type BackupOperations = typeof operations;
 
 answerCalls(operations, (report) => (tell = report));
-
-const bytesOf = async (data: Blob) => new Uint8Array(await data.arrayBuffer());
 
 function* piecesOf(file: DatabaseFile): Generator<Bytes> {
   for (let from = 0; ; from += PIECE_BYTES) {

@@ -2,7 +2,7 @@ import { dalamTransaksiTanpaKunciAsing, type BatchStatement, type Query } from '
 import { RESTORED_KEY, rotateDataEpochStatements } from '@/db/data-epoch';
 import { settingUpsertStatement } from '@/db/settings';
 import { isDeviceLocalSetting } from '@/lib/backup/device-local-settings';
-import type { PayloadRow } from '@/lib/backup/payload';
+import type { RowsToFill } from '@/lib/backup/payload';
 import { restoredOrdersStatement } from '@/services/kitchen/adoption';
 import { BACKUP_TABLES } from './backup-tables';
 import { FILE_AND_SYNC_TABLES } from './unsent-counts';
@@ -16,7 +16,7 @@ export class GalatCadanganTakUtuh extends Error {
 export interface BackupRows {
   tables: ReadonlySet<string>;
   /** The next rows from a place on, and where to go on; null at the end. */
-  read: (table: string, from: number | null) => Promise<{ rows: PayloadRow[]; next: number | null }>;
+  read: (table: string, from: number | null) => Promise<{ rows: RowsToFill; next: number | null }>;
 }
 
 /** What the server has told since the backup, and couldn't come in yet, comes once more: the restored stock lacks it. */
@@ -117,15 +117,12 @@ async function fillTable({ query, runBatch }: Tools, source: BackupRows, table: 
     (await query<{ name: string }>('SELECT name FROM pragma_table_info(?)', [table])).map(({ name }) => name),
   );
   let columns: string[] | undefined;
-  for await (const stored of piecesOf(source, table)) {
-    const rows =
-      table === 'app_settings' ? stored.filter(({ key }) => !isDeviceLocalSetting(String(key))) : stored;
-    if (rows.length === 0) continue;
+  for await (const { columns: named, filled, values } of piecesOf(source, table)) {
+    if (named.length === 0) continue;
     // Columns that the table has no more go, and those it has got since take their defaults.
-    columns ??= Object.keys(rows[0]!).filter((name) => known.has(name));
+    columns ??= named.filter((name) => known.has(name));
     if (columns.length === 0) return;
-    const filled = columns.filter((name) => rows.some((row) => (row[name] ?? null) !== null));
-    const values = columns.map((name) => {
+    const selected = columns.map((name) => {
       const place = filled.indexOf(name);
       return place < 0 ? 'NULL' : `json_extract(value, '$[${place}]')`;
     });
@@ -134,15 +131,15 @@ async function fillTable({ query, runBatch }: Tools, source: BackupRows, table: 
         // The rows as one text: binding them value by value takes twice as long, and so does finding each value by
         // its name. The limit keeps SQLite from reading a row's text anew for each of its columns.
         statement: `INSERT OR IGNORE INTO "${table}" (${columns.map((name) => `"${name}"`).join(', ')})
-          SELECT ${values.join(', ')} FROM (SELECT value FROM json_each(?) LIMIT -1)`,
-        values: [JSON.stringify(rows.map((row) => filled.map((name) => row[name] ?? null)))],
+          SELECT ${selected.join(', ')} FROM (SELECT value FROM json_each(CAST(? AS TEXT)) LIMIT -1)`,
+        values: [values],
       },
     ]);
   }
 }
 
 /** Each piece is read while the one before it is being written. */
-async function* piecesOf(source: BackupRows, table: string): AsyncGenerator<PayloadRow[]> {
+async function* piecesOf(source: BackupRows, table: string): AsyncGenerator<RowsToFill> {
   let piece = source.read(table, null);
   for (;;) {
     const { rows, next } = await piece;

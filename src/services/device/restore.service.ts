@@ -64,7 +64,6 @@ export class GalatBelumTerkirimPulih extends Error {
   }
 }
 
-const ROWS_AT_ONCE = 500;
 const OTHER_BUSINESS =
   'Berkas cadangan ini milik usaha lain. Memulihkannya akan mencampur data dua usaha di tablet ini. Bila tablet ini akan dipakai usaha owner cadangan, lakukan Reset Penuh Tablet dulu di layar Koneksi Server.';
 const OTHER_OUTLET =
@@ -99,7 +98,7 @@ export async function restoreBackup(
       tables: new Set(tables!.keys()),
       async read(table, from) {
         tellRows((from ?? tables!.get(table)!.from) / size);
-        return worker.call('rows', table, from, ROWS_AT_ONCE);
+        return worker.call('rows', table, from);
       },
     });
     // Otherwise the log of all this would be read through at the next start, and keep its room.
@@ -140,7 +139,7 @@ export async function verifyOwnerPinForRestore(pin: string): Promise<void> {
 }
 
 interface OpenedPayload {
-  payload: Payload & { size: number };
+  payload: Payload;
   /** The file's own key, when the password has opened it. */
   key: { dek: Uint8Array<ArrayBuffer>; bungkus: BackupKeyWrap } | null;
 }
@@ -155,11 +154,11 @@ async function openPayload(
   const envelope = await parseBackupEnvelope(file);
   if (!envelope) {
     const key = await legacyBackupKeyForOutlet(outletId);
-    const payload = await callWith<OpenedPayload['payload']>({ onProgress }, 'open', file, key);
+    const payload = await callWith<Payload>({ onProgress }, 'open', file, key);
     return { payload, key: null };
   }
   const { dek, isForeign } = await keyOf(envelope, password);
-  const payload = await callWith<OpenedPayload['payload']>({ onProgress }, 'open', file, { envelope, dek });
+  const payload = await callWith<Payload>({ onProgress }, 'open', file, { envelope, dek });
   return { payload, key: isForeign ? { dek, bungkus: envelope.bungkus } : null };
 }
 

@@ -1,3 +1,4 @@
+import { benchBackup } from './bench/backup';
 import { compareBuilds } from './bench/compare';
 import { benchHalls } from './bench/halls';
 import { benchLists } from './bench/lists';
@@ -11,6 +12,7 @@ const BENCHES: readonly { parts: readonly string[]; play: (part?: string) => Pro
   { parts: ['sending'], play: benchSending },
   { parts: ['lists'], play: benchLists },
   { parts: ['halls'], play: benchHalls },
+  { parts: ['backup'], play: benchBackup },
 ];
 
 /**

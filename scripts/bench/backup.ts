@@ -1,0 +1,116 @@
+import { readFile } from 'node:fs/promises';
+import { setTimeout as wait } from 'node:timers/promises';
+import type { Page } from 'playwright-core';
+import { openApp, WITH_DATABASE } from '#test/browser/app';
+import { OWNER_PIN, startBusiness } from '#test/browser/business';
+import { serveApp } from '#test/browser/serve';
+import { fillHistory } from './long-history';
+import { tellAnswers, tellCount } from './tell';
+
+/** As many as make a database of 170 MB and one of 680. */
+const ORDERS = [192_000, 768_000];
+const REST_MS = 5000;
+const LOOK_EVERY_MS = 100;
+const MB = 1024 * 1024;
+
+/** What a backup asks of a tablet with a long history, whose counter goes on meanwhile. */
+export async function benchBackup(): Promise<void> {
+  const server = await serveApp('.cache/bench');
+  try {
+    for (const orders of ORDERS) {
+      const app = await openApp(server.url + WITH_DATABASE, { hasLittleMemory: true });
+      try {
+        await startBusiness(app.page);
+        await app.page.evaluate(fillHistory, { orders, debts: 0, openBills: 0, products: 0 });
+        await backUp(await app.restart());
+      } finally {
+        await app.close();
+      }
+    }
+  } finally {
+    await server.close();
+  }
+}
+
+async function backUp(page: Page): Promise<void> {
+  await page.getByText('Masukkan PIN').waitFor();
+  await page.evaluate(setPassword, OWNER_PIN);
+  // What a start has needed is given back by then.
+  const atRest = await page.evaluate(sellDuring, REST_MS);
+  const memory = await watchMemory(page);
+  const { size, ms, waits } = await page.evaluate(sellDuring, 'backup' as const);
+  const most = await memory.end();
+  const otherwise = Math.max(...atRest.waits).toFixed(0);
+  console.info(`\nbackup of a database of ${(size / MB).toFixed(0)} MB`);
+  tellCount('memory beyond the app', most / MB, ' MB', '150 MB');
+  tellCount('until it is stored', ms / 1000, ' s');
+  tellAnswers('a sale meanwhile', waits, 50);
+  tellCount('the longest', Math.max(...waits), ' ms', `50 ms; without a backup ${otherwise} ms`);
+}
+
+/** Runs in the browser. */
+async function setPassword(pin: string): Promise<void> {
+  const { perform } = await appDatabase.dataSafety();
+  await perform({ act: 'changePassword', kept: { a: '', b: '' }, pin, password: 'rahasia-0' });
+}
+
+/** Runs in the browser: how long each sale takes, one after the other, during a backup or for so many ms. */
+async function sellDuring(work: 'backup' | number): Promise<{ size: number; ms: number; waits: number[] }> {
+  const { dataSafety, getFirst, insertRow, runBatch } = appDatabase;
+  const { perform } = await dataSafety();
+  const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
+  const start = performance.now();
+  let end = 0;
+  const working =
+    work === 'backup'
+      ? perform({ act: 'backUp', kept: { a: '', b: '' }, pin: '', password: '' })
+      : wait(work);
+  const isOver = working.finally(() => (end = performance.now()));
+  const waits: number[] = [];
+  for (; end === 0; await wait(100)) {
+    const tapped = performance.now();
+    const order = {
+      id: `uji-${tapped}`,
+      local_order_number: `uji-${tapped}`,
+      order_type: 'takeaway' as const,
+    };
+    await runBatch([insertRow('orders', { ...order, status: 'paid', total: 1 })]);
+    waits.push(performance.now() - tapped);
+  }
+  await isOver;
+  const { size } = (await getFirst<{ size: number }>(
+    'SELECT page_count * page_size AS size FROM pragma_page_count, pragma_page_size',
+  ))!;
+  return { size, ms: end - start, waits };
+}
+
+/** Of all the browser's processes: how much more they take at most than now, in bytes. Linux alone tells it. */
+async function watchMemory(page: Page): Promise<{ end: () => Promise<number> }> {
+  const session = await page.context().browser()!.newBrowserCDPSession();
+  const takenNow = async () => {
+    const { processInfo } = await session.send('SystemInfo.getProcessInfo');
+    const all = await Promise.all(processInfo.map(({ id }) => takenBy(id)));
+    return all.reduce((sum, one) => sum + one, 0);
+  };
+  const before = await takenNow();
+  let most = before;
+  let isOver = false;
+  const watching = (async () => {
+    for (; !isOver; await wait(LOOK_EVERY_MS)) most = Math.max(most, await takenNow());
+  })();
+  return {
+    async end() {
+      isOver = true;
+      await watching;
+      await session.detach();
+      return most - before;
+    },
+  };
+}
+
+/** Without what lies in files. */
+async function takenBy(process: number): Promise<number> {
+  const status = await readFile(`/proc/${process}/status`, 'utf8').catch(() => '');
+  const kilobytes = [...status.matchAll(/^Rss(?:Anon|Shmem):\s+(\d+)/gm)].map(([, size]) => Number(size));
+  return kilobytes.reduce((sum, one) => sum + one, 0) * 1024;
+}

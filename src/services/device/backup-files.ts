@@ -72,8 +72,10 @@ async function backUpIfDue(outletId: string, userId: string): Promise<void> {
     const [day, count] = (await readSetting(BROKEN_OFF_KEY))?.split(' ') ?? [];
     const brokenOff = day === localDate() ? Number(count) : 0;
     if (brokenOff >= MOST_BROKEN_OFF) return;
+    // A browser's own files are gone with its data, but downloads are deleted by nobody: the month's first is enough.
+    const quiet = (await readSetting(LAST_BACKUP_KEY))?.slice(0, 7) === localDate().slice(0, 7);
     await runBatch([settingUpsertStatement(BROKEN_OFF_KEY, `${localDate()} ${brokenOff + 1}`)]);
-    const made = await createBackup(outletId, userId);
+    const made = await createBackup(outletId, userId, undefined, { quiet });
     await runBatch([deleteSettingStatement(BROKEN_OFF_KEY)]);
     await removeOldNightly(made);
   } catch (error) {

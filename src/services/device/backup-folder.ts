@@ -45,12 +45,16 @@ export function timedFileName(prefix: string, extension: string, time = new Date
 }
 
 /** Counts as saved only once it was read back whole. */
-export async function saveToBackupFolder(name: string, { content, isWhole }: ToSave): Promise<SavedFile> {
+export async function saveToBackupFolder(
+  name: string,
+  { content, isWhole }: ToSave,
+  options?: { quiet?: boolean },
+): Promise<SavedFile> {
   const path = `${FOLDER}/${name}`;
   const failures: string[] = [];
   for (const directory of BACKUP_DIRECTORIES) {
     try {
-      await files.write(directory, path, content());
+      await files.write(directory, path, content(), options);
       const ukuranBytes = await verifyFile(directory, path, isWhole);
       const uri = await files.address(directory, path);
       const lokasi = uri

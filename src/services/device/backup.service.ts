@@ -26,6 +26,7 @@ export async function createBackup(
   outletId: string,
   userId: string,
   onProgress?: (share: number) => void,
+  options?: { quiet?: boolean },
 ): Promise<SavedFile> {
   const key = await loadBackupKey();
   if (!key) {
@@ -34,7 +35,7 @@ export async function createBackup(
   const file = await withSealedDatabase(
     outletId,
     key,
-    (sealed) => saveToBackupFolder(timedFileName('backup', BACKUP_EXTENSION), sealed),
+    (sealed) => saveToBackupFolder(timedFileName('backup', BACKUP_EXTENSION), sealed, options),
     onProgress,
   );
   await runBatch([

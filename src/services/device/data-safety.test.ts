@@ -262,8 +262,8 @@ describe('deleting the tablet’s own data', () => {
 });
 
 describe('the daily backup', () => {
-  const at = async (time: string) => {
-    vi.useFakeTimers({ now: new Date(`2026-12-23T${time}:00`), toFake: ['Date'] });
+  const at = async (time: string, day = '2026-12-23') => {
+    vi.useFakeTimers({ now: new Date(`${day}T${time}:00`), toFake: ['Date'] });
     await runAutoBackupIfDue(ids.outletId, ids.userId).finally(() => vi.useRealTimers());
     return device.kept.size;
   };
@@ -282,6 +282,14 @@ describe('the daily backup', () => {
     await run("UPDATE app_settings SET value = '' WHERE key = 'last_backup_date'");
     await setAutoBackupSchedule(false, '02:00', ids.userId);
     expect(await at('10:00')).toBe(2);
+  });
+
+  test('goes to the downloads once a month, and whatever people ask for always does', async () => {
+    await storeBackupKeyWithPassword('rahasia123');
+    for (const day of ['2026-11-30', '2026-12-01', '2026-12-02']) await at('09:00', day);
+    await createBackup(ids.outletId, ids.userId);
+    const isHandedOut = vi.mocked(files.write).mock.calls.map(([, , , options]) => !options?.quiet);
+    expect(isHandedOut).toEqual([true, true, false, true]);
   });
 
   test('that ends the app isn’t begun at each start', async () => {

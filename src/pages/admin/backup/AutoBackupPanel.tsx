@@ -56,7 +56,9 @@ function Schedule({ stored, userId }: { stored: AutoBackupSchedule; userId: stri
       )}
       <p className="text-label text-tinta-2">
         Dibuat saat seseorang pertama kali masuk atau membuka kunci tablet sesudah jam itu. Tujuh cadangan
-        otomatis terakhir disimpan, yang lebih lama dihapus. Backup manual tidak ikut dihapus.
+        otomatis terakhir disimpan, yang lebih lama dihapus. Backup manual tidak ikut dihapus. Backup pertama
+        tiap bulan juga masuk folder Unduhan: kirim ke ponsel atau komputer lain, supaya datanya tetap ada
+        bila tablet hilang atau rusak.
       </p>
       <Button className="self-start" onClick={() => void save()}>
         {isSaid ? 'Tersimpan ✓' : 'Simpan Pengaturan'}

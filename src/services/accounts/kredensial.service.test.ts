@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { buildSettings } from '@/config/build-settings';
-import { getFirst, runBatch } from '@/db/database';
+import { getFirst, query, runBatch } from '@/db/database';
 import { HELD_EMAILS_KEY } from './email-akun';
 import type { Tables } from '@/db/rows';
 import { settingUpsertStatement } from '@/db/settings';
@@ -16,7 +16,9 @@ import {
   changePassword,
   changePin,
   PESAN_PIN_DIATUR_PUSAT,
+  PESAN_NAMA_ORANG_LAIN,
   resetPinBySecurityAnswer,
+  saveDisplayName,
   setSecurityQuestion,
 } from './kredensial.service';
 
@@ -48,6 +50,15 @@ describe('an own password', () => {
     await changePassword({ userId: 'budi', currentPassword: 'sandi-budi', newPassword: 'sandi-baru' });
     expect(await read('budi')).toMatchObject({ is_dirty: 0 });
   });
+});
+
+test('nobody works under the name of a colleague, and the log tells who was called what', async () => {
+  await addAccount({ id: 'budi', role: 'cashier', name: 'Budi  Santoso' });
+  await expect(saveDisplayName('ani', ' budi santoso')).rejects.toThrow(PESAN_NAMA_ORANG_LAIN);
+  await saveDisplayName('ani', 'Ani');
+  expect(await query('SELECT user_name, detail FROM audit_log')).toEqual([
+    { user_name: 'ani', detail: JSON.stringify({ sebelum: 'ani', sesudah: 'Ani' }) },
+  ]);
 });
 
 test('a forgotten PIN comes back with the answer, however it is written', async () => {

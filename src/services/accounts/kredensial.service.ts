@@ -1,6 +1,6 @@
 import { buildSettings } from '@/config/build-settings';
 import { logAction } from '@/db/audit';
-import { getFirst, runBatch } from '@/db/database';
+import { getFirst, query, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { updateQuietly, updateRow } from '@/db/statements';
 import { isPinLoginRole } from '@/lib/people/hak-akses';
@@ -27,12 +27,30 @@ type CredentialRow = Pick<
 
 export const PESAN_NAMA_DARI_DASHBOARD = `Nama akun ini dikelola dari dashboard ${buildSettings.dashboardUrl} di menu Karyawan. Ubah di sana supaya berlaku di semua tablet.`;
 
+export const PESAN_NAMA_ORANG_LAIN =
+  'Nama ini sudah dipakai orang lain. Tambahkan nama belakang supaya catatan di log tidak tertukar.';
+
+/** The log keeps names as they were then: under a colleague's, that colleague would have done it all. */
 export async function saveDisplayName(userId: string, name: string): Promise<void> {
   const trimmed = name.trim();
   if (!trimmed) throw new Error('Nama wajib diisi.');
   if (await akunDikelolaPusat(userId)) throw new Error(PESAN_NAMA_DARI_DASHBOARD);
+  const people = await query<{ id: string; name: string }>(
+    'SELECT id, name FROM users WHERE is_active = 1 OR id = ?',
+    [userId],
+  );
+  const isTaken = people.some(({ id, name: other }) => id !== userId && isSameName(other, trimmed));
+  if (isTaken) throw new Error(PESAN_NAMA_ORANG_LAIN);
+  const before = people.find(({ id }) => id === userId)?.name;
   await runBatch([updateRow('users', userId, { name: trimmed })]);
-  await logOwn('profile_update', userId);
+  await logAction({
+    category: 'auth',
+    action: 'profile_update',
+    userId,
+    userName: before,
+    targetId: userId,
+    detail: { sebelum: before, sesudah: trimmed },
+  });
 }
 
 export async function changePassword({
@@ -156,6 +174,10 @@ export async function getSecurityQuestion(userId: string): Promise<string | null
 
 export function normalizeSecurityAnswer(answer: string): string {
   return collapseSpaces(answer).toLowerCase();
+}
+
+function isSameName(one: string, other: string): boolean {
+  return collapseSpaces(one).toLowerCase() === collapseSpaces(other).toLowerCase();
 }
 
 async function loadUserCredentialRow(userId: string): Promise<CredentialRow> {

@@ -147,13 +147,18 @@ describe('after the take-over', () => {
     expect(await user('kasir-bawaan')).toMatchObject({ is_active: 0 });
   });
 
-  test('an owner who left gives the built-in one back', async () => {
+  test('an owner who left gives the built-in one back, and the next one gets none of the secrets', async () => {
     await serverOwner('ibu');
     await ambilAlihPemilikBawaan();
     await run(`UPDATE users SET is_active = 0 WHERE id = 'ibu'`);
     await Promise.all([serverOwner('ayah'), serverOwner('paman')]);
     expect(await ambilAlihPemilikBawaan()).toBe('menunggu-akun-pusat');
     expect(await user('bawaan')).toMatchObject({ is_active: 1 });
+    await run(`UPDATE users SET is_active = 0 WHERE id = 'paman'`);
+    expect(await ambilAlihPemilikBawaan()).toBe('perlu-bukti');
+    await run(`UPDATE users SET password_hash = 'dari dasbor' WHERE id = 'ayah'`);
+    expect(await ambilAlihPemilikBawaan()).toBe('diambil-alih');
+    expect(await user('ayah')).toMatchObject({ password_hash: 'dari dasbor', pin_hash: null });
   });
 });
 

@@ -219,12 +219,14 @@ function listServerOwners(): Promise<User[]> {
   );
 }
 
+/** The account waits for the next owner. Its password and PIN were those of the one who has left. */
 async function undoStaleTakeover(owners: User[]): Promise<void> {
   const takeover = await bacaDiambilAlih();
   if (!takeover || owners.length === 0 || owners.some(({ id }) => id === takeover.ke)) return;
   await runBatch([
     {
-      statement: 'UPDATE users SET is_active = 1, updated_at = ? WHERE id = ? AND dikenal_pusat = 0',
+      statement: `UPDATE users SET is_active = 1, password_hash = NULL, pin_hash = NULL, updated_at = ?
+        WHERE id = ? AND dikenal_pusat = 0`,
       values: [nowIso(), takeover.dari],
     },
     deleteSettingStatement(KUNCI_DIAMBIL_ALIH),

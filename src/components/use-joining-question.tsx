@@ -9,7 +9,7 @@ export interface JoiningAnswer {
   keepsSold: boolean;
 }
 
-/** Once before a tablet joins a business, and only where it has sold what wouldn't come along. */
+/** Once before a tablet joins a business, and only where its sales wouldn't all go where its owner expects them. */
 export function useJoiningQuestion(): {
   /** Null when its user would rather not join. */
   askBeforeJoining: () => Promise<JoiningAnswer | null>;
@@ -28,7 +28,8 @@ interface Asked {
   answer: (given: JoiningAnswer | null) => void;
 }
 
-function JoiningDialog({ question: { examples, soldExamples, leftBehind }, answer }: Asked) {
+function JoiningDialog({ question, answer }: Asked) {
+  const { examples, soldExamples, leftBehind, restoredBills } = question;
   const hasSold = soldExamples > 0;
   const join = (keepsSold: boolean) => answer({ keepsSold });
   return (
@@ -65,6 +66,13 @@ function JoiningDialog({ question: { examples, soldExamples, leftBehind }, answe
             .join(' dan ')}{' '}
           tetap di tablet ini: tidak terkirim ke pusat dan tidak tampil lagi di Riwayat. Bila masih
           diperlukan, ekspor dulu: pindah ke outlet itu lewat Kelola Outlet, lalu buka Laporan.
+        </Notice>
+      )}
+      {restoredBills > 0 && (
+        <Notice tone="awas">
+          Data tablet ini berasal dari cadangan, dan {restoredBills.toLocaleString('id-ID')} notanya pindah ke
+          outlet yang dihubungkan. Bila tablet asalnya masih dipakai di outlet lain, jangan lanjutkan: pakai
+          Reset Penuh Tablet dulu di menu Koneksi Sync. Menu dan staf usaha datang dari pusat.
         </Notice>
       )}
     </ModalDialog>

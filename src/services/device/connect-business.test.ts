@@ -8,6 +8,7 @@ import '#test/local-storage';
 import { preOrder } from '#test/reservations';
 import { cartOf, cashSale, openCounter } from '#test/sale';
 import { getFirst, query, run, runBatch } from '@/db/database';
+import { RESTORED_KEY } from '@/db/data-epoch';
 import type { Tables } from '@/db/rows';
 import { readSetting, readSettings, settingUpsertStatement } from '@/db/settings';
 import { insertRow, updateRow } from '@/db/statements';
@@ -331,12 +332,15 @@ describe('the clean-up of the sample business', () => {
   });
 });
 
-test('whoever connects is asked only about sold examples and other outlets’ bills, and only once', async () => {
+test('whoever connects is asked only about sold examples and bills of other outlets or a backup, and only once', async () => {
   expect(await readJoiningQuestion()).toBeNull();
   const counter = await openCounter();
   await runBatch([insertRow('outlets', { id: 'dago', name: 'Cabang Dago' })]);
   await saveOrder(cashSale(counter, await cartOf(1)));
-  expect(await readJoiningQuestion()).toEqual({ examples: 15, soldExamples: 1, leftBehind: [] });
+  const soldHere = { examples: 15, soldExamples: 1, leftBehind: [], restoredBills: 0 };
+  expect(await readJoiningQuestion()).toEqual(soldHere);
+  await runBatch([settingUpsertStatement(RESTORED_KEY, '1')]);
+  expect(await readJoiningQuestion()).toEqual({ ...soldHere, restoredBills: 1 });
   await run("UPDATE orders SET outlet_id = 'dago'");
   // An owner who has set a price of his own knows the dish.
   await run('UPDATE menu_items SET is_dirty = 1 WHERE id IN (SELECT menu_item_id FROM order_items)');

@@ -1,4 +1,5 @@
 import { bacaSerentak, query, runBatch, type BatchStatement } from '@/db/database';
+import { RESTORED_KEY } from '@/db/data-epoch';
 import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import { readOutletOfData } from '@/services/central/bound-outlet';
 import { cleanSampleData, type SampleCleanupReport } from './sample-cleanup';
@@ -11,11 +12,13 @@ export interface JoiningQuestion {
   soldExamples: number;
   /** The tablet joins with one outlet: the bills of its others go nowhere. */
   leftBehind: { outlet: string; bills: number }[];
+  /** What a backup brought goes to the new outlet, also from one whose own tablet still has it. */
+  restoredBills: number;
 }
 
 const COUNTS_SQL = `(status = 'paid' OR ${UNPAID_STATUS_SQL})`;
 
-/** Null where there is nothing to ask: no example was sold, and no other outlet has a bill. */
+/** Null where there is nothing to ask: all that was sold here is the outlet's own, and stays on the counter. */
 export async function readJoiningQuestion(): Promise<JoiningQuestion | null> {
   if (await readOutletOfData()) return null;
   const { all, sold } = await readSampleDishes();
@@ -24,8 +27,15 @@ export async function readJoiningQuestion(): Promise<JoiningQuestion | null> {
      WHERE ${COUNTS_SQL} AND outlets.id <> (SELECT value FROM app_settings WHERE key = 'outlet_id')
      GROUP BY outlets.id ORDER BY outlets.name`,
   );
-  if (sold.length === 0 && leftBehind.length === 0) return null;
-  return { examples: all.length, soldExamples: sold.length, leftBehind };
+  const [restored] = await query<{ bills: number }>(
+    `SELECT COUNT(*) AS bills FROM orders WHERE ${COUNTS_SQL}
+       AND outlet_id = (SELECT value FROM app_settings WHERE key = 'outlet_id')
+       AND EXISTS (SELECT 1 FROM app_settings WHERE key = ?)`,
+    [RESTORED_KEY],
+  );
+  const restoredBills = restored!.bills;
+  if (sold.length === 0 && leftBehind.length === 0 && restoredBills === 0) return null;
+  return { examples: all.length, soldExamples: sold.length, leftBehind, restoredBills };
 }
 
 /**

@@ -21,9 +21,10 @@ export function keepFilesInMemory(): { kept: Map<string, Blob | string>; broken:
   });
   vi.spyOn(files, 'remove').mockImplementation(async (place, path) => void kept.delete(keyOf(place, path)));
   vi.spyOn(files, 'list').mockImplementation(async (place, folder) => {
-    const start = `${keyOf(place, folder)}/`;
+    const start = keyOf(place, folder && `${folder}/`);
+    const isElsewhere = (key: string) => place === 'app' && /^(cache|documents|download)\//.test(key);
     return [...kept]
-      .filter(([key]) => key.startsWith(start))
+      .filter(([key]) => key.startsWith(start) && !isElsewhere(key))
       .map(([key, data]) => ({
         name: key.slice(start.length),
         size: new Blob([data]).size,

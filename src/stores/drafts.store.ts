@@ -73,6 +73,12 @@ export function keepDrafts(): () => void {
   return onShownOrHidden(keep);
 }
 
+/** Of people who have nothing here any more. */
+export function forgetDrafts(): void {
+  useDrafts.setState({ drafts: {} });
+  storeDrafts({});
+}
+
 function storedDrafts(): Drafts {
   try {
     const stored = (parseObject(localStorage.getItem(STORAGE_KEY)) ?? {}) as Drafts;

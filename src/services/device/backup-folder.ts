@@ -94,6 +94,15 @@ export async function removeDocumentCopies(): Promise<void> {
 /** Whether people have a folder of documents that other apps can open. */
 const keepsDocuments = async () => Boolean(await files.address('documents', FOLDER));
 
+/** Photos and copies that the app keeps for itself. Backups stay, wherever they had to be written. */
+export async function removeOwnFiles(): Promise<void> {
+  for (const place of ['app', 'cache'] as const) {
+    for (const { name } of await files.list(place, '')) {
+      if (!name.startsWith(`${FOLDER}/`)) await files.remove(place, name);
+    }
+  }
+}
+
 /** The backups in all folders, people's documents first. A folder that can't be read counts as empty. */
 export async function listBackupFolderFiles(extension = BACKUP_EXTENSION): Promise<BackupFolderFile[]> {
   const found: BackupFolderFile[] = [];

@@ -259,6 +259,32 @@ describe('deleting the tablet’s own data', () => {
     }
     expect(await hasBackupPassword()).toBe(false);
   });
+
+  test('a full reset waits for the backup that is being made, which has a copy of everything', async () => {
+    await storeBackupKeyWithPassword('rahasia123');
+    await everythingSent();
+    const backup = vi.fn<() => void>();
+    await new Promise<void>((resolve) => {
+      void createBackup(ids.outletId, ids.userId, () => resolve()).then(backup);
+    });
+    expect(await resetPenuh(ids)).toEqual({ cadangan: null, belumTerkirim: 0 });
+    expect(backup).toHaveBeenCalled();
+  });
+
+  test('a full reset deletes the photos, unless its backup may need them here', async () => {
+    const photo = 'payment_proofs/a.jpg';
+    for (const path of [photo, 'Sorvena/lama.svbackup']) await files.write('app', path, 'x');
+    await files.write('cache', photo, 'x');
+    await storeBackupKeyWithPassword('rahasia123');
+    await resetPenuh(ids);
+    expect(device.kept.has(photo)).toBe(true);
+    await addAccount({ id: ids.userId, role: 'owner', dikenal_pusat: 1 });
+    await run('UPDATE users SET is_dirty = 0');
+    await resetPenuh(ids);
+    expect([...device.kept.keys()].filter((path) => !path.startsWith('documents/'))).toEqual([
+      'Sorvena/lama.svbackup',
+    ]);
+  });
 });
 
 describe('the daily backup', () => {

@@ -6,8 +6,9 @@ import { canDeleteLocalData, PESAN_TANPA_HAK_HAPUS_DATA_LOKAL } from '@/lib/peop
 import { sinkronSedangBerjalan, stopAutoSync } from '@/lib/sync-request';
 import { requireRight } from '@/services/accounts/rights/person';
 import { rememberDeviceBusinessAtStart } from '@/services/central/device-business';
-import type { SavedFile } from './backup-folder';
+import { removeOwnFiles, type SavedFile } from './backup-folder';
 import { forgetBackupKey } from './backup-keys';
+import { removeLeftCopy } from './backup-worker';
 import { createBackup } from './backup.service';
 import {
   countUnsentByTable,
@@ -76,12 +77,16 @@ export async function resetPenuh(
   const { total } = await hitungBelumTerkirim();
   refuseDuringSync();
   const cadangan = total > 0 ? await createBackup(outletId, userId, onProgress) : null;
+  // While the daily backup is being made, a readable copy of everything lies beside it.
+  await removeLeftCopy().catch(() => undefined);
   refuseDuringSync();
   stopAutoSync();
   await forgetAccounts();
   // The next business must never find it, even if the app ends right after the deletion.
   await forgetBackupKey();
   await deleteEverything();
+  // Whoever restores the backup here finds its photos again, which it doesn't hold itself.
+  if (!cadangan) await removeOwnFiles().catch(() => undefined);
   return { cadangan, belumTerkirim: total };
 }
 

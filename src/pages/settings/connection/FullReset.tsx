@@ -14,6 +14,7 @@ import { canShareFiles, shareSavedFile } from '@/services/device/backup-files';
 import { resetPenuh } from '@/services/device/reset-perangkat.service';
 import { hitungBelumTerkirim } from '@/services/device/unsent-counts';
 import { useAuthStore } from '@/stores/auth.store';
+import { forgetDrafts } from '@/stores/drafts.store';
 import { restartEmptied } from '@/stores/new-data';
 
 const SURE_WORD = 'RESET';
@@ -32,7 +33,11 @@ export function FullReset({ outletId, onClose }: { outletId: string; onClose: ()
   const [word, setWord] = useState('');
   const [share, setShare] = useState(0);
   const { save, busy, error } = useSave(
-    async () => showLastScreen(<ResetDone result={await resetPenuh({ userId, outletId }, setShare)} />),
+    async () => {
+      const result = await resetPenuh({ userId, outletId }, setShare);
+      forgetDrafts();
+      showLastScreen(<ResetDone result={result} />);
+    },
     { fallback: 'Tablet belum direset. Coba lagi.' },
   );
   return (

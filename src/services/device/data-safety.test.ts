@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { addAccount, approvalBy } from '#test/accounts';
-import { databaseFrom, openTestDatabase } from '#test/database';
+import { databaseFrom, databaseImage, openTestDatabase } from '#test/database';
 import { standInForSync } from '#test/sync-engine';
 import { keepFilesInMemory } from '#test/files';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
@@ -258,6 +258,7 @@ describe('deleting the tablet’s own data', () => {
       expect(await query(`SELECT 1 FROM ${table}`), table).toEqual([]);
     }
     expect(await hasBackupPassword()).toBe(false);
+    expect(Buffer.from(databaseImage()).includes('Owner Sorvena')).toBe(false);
   });
 
   test('a full reset waits for the backup that is being made, which has a copy of everything', async () => {

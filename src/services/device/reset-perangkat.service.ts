@@ -1,5 +1,5 @@
 import { logAction } from '@/db/audit';
-import { dalamTransaksiTanpaKunciAsing, getFirst, runBatch } from '@/db/database';
+import { dalamTransaksiTanpaKunciAsing, getFirst, query, runBatch, tuntaskanWal } from '@/db/database';
 import { rotateDataEpochStatements } from '@/db/data-epoch';
 import { forgetAccounts } from '@/db/remembered-accounts';
 import { canDeleteLocalData, PESAN_TANPA_HAK_HAPUS_DATA_LOKAL } from '@/lib/people/hak-akses';
@@ -85,6 +85,9 @@ export async function resetPenuh(
   // The next business must never find it, even if the app ends right after the deletion.
   await forgetBackupKey();
   await deleteEverything();
+  // What was deleted would go on lying in the file, names and numbers of guests too, and keep its room.
+  await query('VACUUM').catch(() => undefined);
+  await tuntaskanWal();
   // Whoever restores the backup here finds its photos again, which it doesn't hold itself.
   if (!cadangan) await removeOwnFiles().catch(() => undefined);
   return { cadangan, belumTerkirim: total };

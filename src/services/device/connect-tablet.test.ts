@@ -92,7 +92,7 @@ describe('the outlet', () => {
     server.business.tabletCodes.push('AAAAAA', 'BBBBBB');
     expect(await connect()).toMatchObject({ ok: true });
     server.business.preselectedOutlet = OUTLET_ID;
-    expect(await connect('AAAAAA')).toMatchObject({ ok: true });
+    expect(await connect('AAAAAA')).toMatchObject({ ok: true, tetapDi: 'Cabang' });
     expect(await readSetting('outlet_id')).toBe(BRANCH.id);
     server.business.outlets = [{ id: OUTLET_ID, name: 'Pusat' }];
     expect((await connect('BBBBBB')).ok).toBe(false);

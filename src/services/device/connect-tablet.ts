@@ -46,6 +46,8 @@ export interface Connected {
   /** The ticket with which the owner's PIN can be stored at the server. */
   tiketPin: string;
   punyaPin: boolean;
+  /** The outlet in which the tablet stays, though the code was for another. */
+  tetapDi?: string;
 }
 
 export type ConnectResult =
@@ -210,8 +212,13 @@ export async function checkConnectResult(
   if (other) return refused(deviceBusinessMismatchMessage(other));
   if (login.outletTerbaca && login.outlets.length === 0) return refused(PESAN_USAHA_TANPA_OUTLET);
   const pending = { ...pendingOf(base, login, login.pengguna), keepsSold };
-  const outletId = (await readOutletOfData()) ?? preselectedOutlet(login);
-  if (outletId) return linkTabletToOutlet(pending, outletId, tabletName, onStep);
+  const wanted = preselectedOutlet(login);
+  const outletId = (await readOutletOfData()) ?? wanted;
+  if (outletId) {
+    const result = await linkTabletToOutlet(pending, outletId, tabletName, onStep);
+    if (!result.ok || !wanted || wanted === outletId) return result;
+    return { ...result, tetapDi: login.outlets.find(({ id }) => id === outletId)?.name };
+  }
   pendingConnect = pending;
   return { ok: false, perluOutlet: true, outlets: login.outlets, pesan: 'Pilih outlet untuk tablet ini.' };
 }

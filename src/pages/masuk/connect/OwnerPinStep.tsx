@@ -9,7 +9,7 @@ import { sampleCleanupMessage, type SampleCleanupReport } from '@/services/devic
 
 /** The owner's PIN at the server: the one that is there, or a new one typed twice. */
 export function OwnerPinStep({
-  connected: { namaUsaha, pengguna, punyaPin },
+  connected: { namaUsaha, pengguna, punyaPin, tetapDi },
   cleanup,
   onKeep,
   onSave,
@@ -79,8 +79,10 @@ export function OwnerPinStep({
           {punyaPin ? 'Pakai PIN saya yang sudah ada' : 'Lewati, buat PIN nanti'}
         </Button>
       )}
-      <Notice tone="baik">
+      <Notice tone={tetapDi ? 'awas' : 'baik'}>
         Terhubung ke {namaUsaha || 'usaha Anda'} sebagai {pengguna.nama || pengguna.email}.
+        {tetapDi &&
+          ` Tablet ini tetap di outlet ${tetapDi}. Untuk memindahkannya, lakukan Reset Penuh Tablet di bagian bawah menu Koneksi Sync, lalu ketik kode baru.`}
         {cleanup && ` ${sampleCleanupMessage(cleanup)}`}
       </Notice>
     </PersonPin>

@@ -111,7 +111,11 @@ function SignedIn({
       ) : (
         <SelectField
           label="Pilih outlet perangkat ini"
-          lockedBy={isOutletFixed ? 'Tablet ini terdaftar untuk outlet ini.' : undefined}
+          lockedBy={
+            isOutletFixed
+              ? 'Tablet ini terdaftar untuk outlet ini. Untuk memindahkannya, lakukan Reset Penuh Tablet di bagian bawah layar ini.'
+              : undefined
+          }
           value={outletId}
           onChange={setOutletId}
           options={[

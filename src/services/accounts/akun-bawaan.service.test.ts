@@ -191,6 +191,11 @@ describe('who owns the business', () => {
   test.each([
     ['staff', () => (server.business.accounts[0]!.role = 'manager'), 'bukan akun owner usaha'],
     ['the owner of another business', () => (server.business.outlets = []), 'bukan owner usaha yang memakai'],
+    [
+      'clear before the outlets are read',
+      () => void server.disturb('/api/v1/tenant/outlets', 'answer lost'),
+      'Periksa koneksi internet lalu coba lagi.',
+    ],
     ['a wrong password', () => (server.business.accounts[0]!.password = 'x'), 'Email atau sandi salah.'],
   ])('is not %s', async (_, happens, alasan) => {
     happens();

@@ -70,6 +70,12 @@ export async function verifyBusinessOwner(
   if (login.peran !== 'owner') {
     return { ok: false, alasan: 'Akun itu bukan akun owner usaha. Minta owner yang memverifikasi.' };
   }
+  if (!login.outletTerbaca) {
+    return {
+      ok: false,
+      alasan: 'Daftar outlet usaha belum terbaca. Periksa koneksi internet lalu coba lagi.',
+    };
+  }
   if (!login.outlets.some(({ id }) => id === outletId)) {
     return { ok: false, alasan: 'Akun itu bukan owner usaha yang memakai tablet ini.' };
   }

@@ -13,6 +13,7 @@ import { dashboardRoutePath } from '@/services/device/dashboard-address';
 import {
   dashboardReadiness,
   openDashboard,
+  opensBesideApp,
   type DashboardOutcome,
 } from '@/services/device/dashboard-browser';
 import {
@@ -40,6 +41,9 @@ const ANSWERS = {
     'Browser menahan jendela dashboard. Ketuk Coba lagi. Bila tetap tertahan, izinkan pop-up untuk Sorvena di pengaturan browser.',
 };
 type AnswerState = keyof typeof ANSWERS | 'offline';
+/** In a window of the browser, which keeps its user signed in. */
+const OPEN_BESIDE =
+  'Dashboard terbuka di jendela lain. Sesudah selesai, keluar dari akun Anda di sana: siapa pun yang memegang perangkat ini bisa memakainya.';
 
 /** Opens the dashboard in front of itself, and is where its user comes back to. */
 export function BusinessDashboardPage() {
@@ -163,7 +167,7 @@ function Answer({ state }: { state: AnswerState }) {
   return (
     <div role="status" className="flex flex-1">
       {state === 'terbuka' ? (
-        <EmptyState drawing="usaha" message={ANSWERS.terbuka} />
+        <EmptyState drawing="usaha" message={opensBesideApp() ? OPEN_BESIDE : ANSWERS.terbuka} />
       ) : (
         <EmptyState
           drawing="usaha"

@@ -96,6 +96,11 @@ export async function dashboardReadiness(): Promise<DashboardReadiness> {
   return answer.status === undefined ? 'offline' : 'siap';
 }
 
+/** Whether it stands in a window of the browser, without a button that leads back. */
+export function opensBesideApp(): boolean {
+  return !inAppBrowser.tersedia;
+}
+
 export async function requestDashboardTicket(userId: string): Promise<TicketResult> {
   const server = await sambunganPusat(true).catch(() => null);
   if (!server) return { ok: false, sebab: 'tidak_tersambung' };

@@ -34,11 +34,12 @@ const BACKUP_LATE_DAYS = 3;
 export async function collectDashboardAlerts(
   outletId: string,
   userId: string,
-  sync: SyncFacts | undefined,
+  /** Counts what was never sent: on a tablet that sends nothing, that is all it has ever sold. */
+  readSync: () => Promise<SyncFacts>,
   now = new Date(),
 ): Promise<DashboardAlert[]> {
   const settings = await readSettings(['shift_overdue_hours', 'mode', LAST_BACKUP_KEY], query);
-  const [stock, shift, unpaid, backup] = await Promise.all([
+  const [stock, shift, unpaid, late, backup] = await Promise.all([
     stockAlert(outletId),
     shiftAlert(
       outletId,
@@ -47,9 +48,9 @@ export async function collectDashboardAlerts(
       now,
     ),
     unpaidAlert(outletId),
+    settings.mode === 'online' ? readSync().then((sync) => syncAlert(sync, now)) : null,
     backupAlert(settings[LAST_BACKUP_KEY] ?? '', now),
   ]);
-  const late = settings.mode === 'online' && sync ? syncAlert(sync, now) : null;
   return [stock, shift, unpaid, late, backup].filter((alert) => alert !== null);
 }
 

@@ -114,7 +114,8 @@ test('the owner is told what to look after, and nothing when all is well', async
   const { id } = counter.outlet;
   const settings = { mode: 'online', last_backup_date: '2026-05-18' };
   await runBatch(Object.entries(settings).map(([key, value]) => settingUpsertStatement(key, value)));
-  const sync = { lastSyncAt: '2026-05-20T09:30:00.000Z', pendingBreakdown: {} };
+  const lastSyncAt = '2026-05-20T09:30:00.000Z';
+  const sync = () => Promise.resolve({ lastSyncAt, pendingBreakdown: {} });
   expect(await collectDashboardAlerts(id, counter.owner, sync, NOW)).toEqual([]);
 
   await runBatch([
@@ -137,7 +138,8 @@ test('the owner is told what to look after, and nothing when all is well', async
     }),
   ]);
   const later = new Date('2026-05-21T02:10:00.000Z');
-  const unsent = { ...sync, pendingBreakdown: { orders: 2, shifts: 1, stock_mutations: 4, customers: 9 } };
+  const pendingBreakdown = { orders: 2, shifts: 1, stock_mutations: 4, customers: 9 };
+  const unsent = vi.fn(() => Promise.resolve({ lastSyncAt, pendingBreakdown }));
   const messages = async () =>
     (await collectDashboardAlerts(id, counter.owner, unsent, later)).map(({ message }) => message);
   expect(await messages()).toEqual([
@@ -153,6 +155,7 @@ test('the owner is told what to look after, and nothing when all is well', async
   expect(await wayToShift('atasan lain')).toBe(`/shift/summary/${counter.shiftId}`);
   await run("UPDATE app_settings SET value = 'offline' WHERE key = 'mode'");
   await run("DELETE FROM app_settings WHERE key = 'last_backup_date'");
+  unsent.mockClear();
   expect((await messages()).slice(3)).toEqual([
     'Belum backup sejak belum pernah. Segera backup untuk keamanan data.',
   ]);
@@ -160,4 +163,5 @@ test('the owner is told what to look after, and nothing when all is well', async
   expect((await messages()).slice(3)).toEqual([
     'Backup tidak berjalan karena sandi cadangan belum disetel. Owner perlu menyetelnya.',
   ]);
+  expect(unsent).not.toHaveBeenCalled();
 });

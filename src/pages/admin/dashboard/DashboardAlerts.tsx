@@ -48,7 +48,7 @@ export function DashboardAlerts({ outletId }: { outletId: string }) {
   const stock = useQuery(lowStockQuery(outletId));
   const alerts = useQuery({
     queryKey: ['peringatan-dashboard', outletId, userId],
-    queryFn: async () => collectDashboardAlerts(outletId, userId, await getSyncStatus(outletId)),
+    queryFn: () => collectDashboardAlerts(outletId, userId, () => getSyncStatus(outletId)),
     enabled: outletId !== '',
     refetchInterval: AGAIN_MS,
   });

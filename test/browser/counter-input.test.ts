@@ -55,15 +55,24 @@ test('a scanner finds its products wherever the last touch was, also while optio
   expect(await options.isVisible()).toBe(true);
   await page.keyboard.press('Escape');
 
+  await page.setViewportSize(SCREENS.phone);
+  const cart = page.getByRole('tab', { name: /^Keranjang/ });
+  await cart.click();
+  await scan('8991002');
+  await page.getByText('Kentang Goreng ditambahkan').first().waitFor();
+  await cart.click();
+  await expect.poll(bill).toEqual(['1× Pisang Goreng', '3× Es Jeruk', '3× Kentang Goreng']);
+  await page.setViewportSize(SCREENS.tablet);
+
   await page.evaluate(() => appDatabase.run('UPDATE outlets SET fitur_barcode = 0'));
   await page.reload();
   await tapPin(page, OWNER_PIN);
   await menuReady(page);
-  await expect.poll(bill).toEqual(['1× Pisang Goreng', '3× Es Jeruk', '2× Kentang Goreng']);
+  await expect.poll(bill).toEqual(['1× Pisang Goreng', '3× Es Jeruk', '3× Kentang Goreng']);
   await page.locator('[data-menu]', { hasText: 'Pisang Goreng' }).click();
   await scan('8991002');
   await page.locator('[data-menu]', { hasText: 'Es Jeruk' }).click();
-  await expect.poll(bill).toEqual(['2× Pisang Goreng', '4× Es Jeruk', '2× Kentang Goreng']);
+  await expect.poll(bill).toEqual(['2× Pisang Goreng', '4× Es Jeruk', '3× Kentang Goreng']);
 });
 
 test('a keyboard opens the shift, gives a discount and is told the change, and what is typed outlives a look elsewhere', async () => {

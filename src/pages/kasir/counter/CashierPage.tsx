@@ -203,8 +203,11 @@ export function CashierPage() {
         <CounterSearch
           isHidden={!showsMenu}
           onScan={(kode) => {
-            if (!useCartStoring.getState().isStoring)
+            if (!useCartStoring.getState().isStoring) {
+              // Behind the cart, the menu would answer only once it is seen again: with the next guest's bill.
+              setTab('menu');
               return setScans((before) => [...before, { kode, n: (before.at(-1)?.n ?? 0) + 1 }]);
+            }
             // Added now, the product would go with the cart that is being stored.
             setMenuSearch('');
             showToast('Pesanan sedang disimpan. Pindai ulang sebentar lagi.', { failed: true });

@@ -3,8 +3,10 @@ import { isTextEntryElement } from '@/lib/text-entry';
 import { useAppStore } from '@/stores/app.store';
 import { showToast } from './ui/Toast';
 
-/** No hand types that fast, key after key. */
-const NEXT_KEY_MS = 50;
+/** No hand types a whole code that fast. */
+const MEAN_KEY_MS = 50;
+/** A wireless scanner sends some keys late. */
+const NEXT_KEY_MS = 200;
 const SHORTEST_CODE = 3;
 
 type Reader = (code: string) => void;
@@ -26,6 +28,7 @@ export function useScanner(onCode: Reader): void {
  */
 export function followScanner(): void {
   let code = '';
+  let begunAt = 0;
   let lastAt = 0;
   let typedInto: TypedInto | null = null;
   const onKey = (event: KeyboardEvent) => {
@@ -35,13 +38,18 @@ export function followScanner(): void {
     const isNext = at - lastAt <= NEXT_KEY_MS && !event.repeat;
     lastAt = at;
     if (key.length === 1 && !event.ctrlKey && !event.altKey && !event.metaKey) {
-      if (!isNext || !code) typedInto = focusedField();
-      code = isNext ? code + key : key;
+      if (!isNext || !code) {
+        typedInto = focusedField();
+        begunAt = at;
+        code = '';
+      }
+      code += key;
       return;
     }
     const scanned = code;
     code = '';
-    if (key !== 'Enter' || !isNext || scanned.length < SHORTEST_CODE) return;
+    const isByHand = !isNext || at - begunAt > scanned.length * MEAN_KEY_MS;
+    if (key !== 'Enter' || isByHand || scanned.length < SHORTEST_CODE) return;
     const reader = readers.at(-1);
     // Elsewhere a code may be just what the field asks for, such as a member's.
     if (!reader && typedInto && !isAmount(typedInto.field)) return;

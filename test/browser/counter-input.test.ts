@@ -64,15 +64,19 @@ test('a scanner finds its products wherever the last touch was, also while optio
   await expect.poll(bill).toEqual(['1× Pisang Goreng', '3× Es Jeruk', '3× Kentang Goreng']);
   await page.setViewportSize(SCREENS.tablet);
 
+  // A wireless scanner sends some keys late.
+  await scanWith(keyboard, '8991001', 4);
+  await expect.poll(bill).toEqual(['1× Pisang Goreng', '4× Es Jeruk', '3× Kentang Goreng']);
+
   await page.evaluate(() => appDatabase.run('UPDATE outlets SET fitur_barcode = 0'));
   await page.reload();
   await tapPin(page, OWNER_PIN);
   await menuReady(page);
-  await expect.poll(bill).toEqual(['1× Pisang Goreng', '3× Es Jeruk', '3× Kentang Goreng']);
+  await expect.poll(bill).toEqual(['1× Pisang Goreng', '4× Es Jeruk', '3× Kentang Goreng']);
   await page.locator('[data-menu]', { hasText: 'Pisang Goreng' }).click();
   await scan('8991002');
   await page.locator('[data-menu]', { hasText: 'Es Jeruk' }).click();
-  await expect.poll(bill).toEqual(['2× Pisang Goreng', '4× Es Jeruk', '3× Kentang Goreng']);
+  await expect.poll(bill).toEqual(['2× Pisang Goreng', '5× Es Jeruk', '3× Kentang Goreng']);
 });
 
 test('a keyboard opens the shift, gives a discount and is told the change, and what is typed outlives a look elsewhere', async () => {
@@ -95,6 +99,8 @@ test('a keyboard opens the shift, gives a discount and is told the change, and w
   expect(await opening.inputValue()).toBe('100.000');
   const opens = page.getByRole('button', { name: 'Buka Shift', exact: true });
   await expect.poll(() => opens.isEnabled()).toBe(true);
+  // Sooner, it would end a scanned code.
+  await page.waitForTimeout(250);
   await opening.press('Enter');
   await menuReady(page);
   await page.getByLabel('Mode order').selectOption('takeaway');
@@ -214,11 +220,11 @@ test('a dish that is tapped in the moment in which the bill is kept isn’t coun
 });
 
 /** The times given make it equally quick, however late the machine plays it. */
-async function scanWith(keyboard: CDPSession, code: string): Promise<void> {
+async function scanWith(keyboard: CDPSession, code: string, lateFrom = Infinity): Promise<void> {
   const start = Date.now() / 1000;
   const keys = code.split('').map((text) => ({ key: text, text }));
   for (const [place, key] of [...keys, { key: 'Enter', text: '\r' }].entries()) {
-    const timestamp = start + place * 0.01;
+    const timestamp = start + place * 0.01 + (place < lateFrom ? 0 : 0.06);
     await keyboard.send('Input.dispatchKeyEvent', { type: 'keyDown', ...key, timestamp });
     await keyboard.send('Input.dispatchKeyEvent', { type: 'keyUp', key: key.key, timestamp });
   }

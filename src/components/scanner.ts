@@ -77,6 +77,12 @@ function isAmount(field: HTMLElement): boolean {
 }
 
 function giveBack({ field, text }: TypedInto): void {
+  // Beside the code's digits, a field for money would refuse the amount as unclear.
+  if ('rupiah' in field.dataset) write(field, '');
+  write(field, text);
+}
+
+function write(field: TypedInto['field'], text: string): void {
   // React watches the field's own property, and wouldn't notice a change made through it.
   Reflect.set(Object.getPrototypeOf(field) as object, 'value', text, field);
   field.dispatchEvent(new Event('input', { bubbles: true }));

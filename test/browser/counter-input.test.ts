@@ -88,6 +88,9 @@ test('a keyboard opens the shift, gives a discount and is told the change, and w
   await opening.waitFor({ state: 'detached' });
   await page.evaluate(() => (location.hash = '/shift/open'));
   await expect.poll(() => opening.inputValue()).toBe('100.000');
+  await opening.focus();
+  await scanWith(await page.context().newCDPSession(page), '8991002');
+  expect(await opening.inputValue()).toBe('100.000');
   // Without the comma it would be a hundred times as much.
   await opening.fill('100');
   await opening.pressSequentially(',00');

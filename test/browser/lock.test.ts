@@ -28,6 +28,16 @@ test('a tablet that locks itself over an open sheet lets no key through, and giv
   expect([await sheet.isVisible(), await page.locator('main').isVisible()]).toEqual([false, false]);
   await page.emulateMedia({ media: null });
 
+  // Whoever scans goods by now has no wrong PIN.
+  await page.evaluate(async () => {
+    for (const key of '8991002000011') {
+      window.dispatchEvent(new KeyboardEvent('keydown', { key, cancelable: true }));
+      await Promise.resolve();
+    }
+  });
+  await page.waitForTimeout(1000);
+  await lock.getByLabel('0 dari 6 angka').waitFor();
+
   await page.keyboard.type('9');
   await page.keyboard.press('Backspace');
   await page.keyboard.type(OWNER_PIN);

@@ -23,15 +23,15 @@ export function PinPad({
   /** Until the next key is pressed. */
   error?: string;
 }) {
-  const press = (key: string) => {
-    if (key === '⌫') return onChange(value.slice(0, -1));
-    if (value.length >= maxLength) return;
-    const next = value + key;
+  const press = (...pressed: readonly string[]) => {
+    const next = pressed.reduce((pin, key) => (key === '⌫' ? pin.slice(0, -1) : pin + key), value);
+    // So many at once were scanned: none of them is meant.
+    if (next.length > maxLength) return;
     onChange(next);
-    if (next.length === maxLength) onSubmit?.(next);
+    if (next.length === maxLength && pressed.at(-1) !== '⌫') onSubmit?.(next);
   };
-  const keys = useTypedDigits((key) => {
-    if (!disabled) press(key === 'Backspace' ? '⌫' : key);
+  const keys = useTypedDigits((typed) => {
+    if (!disabled) press(...typed.map((key) => (key === 'Backspace' ? '⌫' : key)));
   });
   return (
     <div className="flex flex-col items-center gap-2.5 pendek:gap-1">

@@ -64,6 +64,17 @@ test('a scanner finds its products wherever the last touch was, also while optio
   await expect.poll(bill).toEqual(['1× Pisang Goreng', '3× Es Jeruk', '3× Kentang Goreng']);
   await page.setViewportSize(SCREENS.tablet);
 
+  await page.evaluate(() => (location.hash = '/admin/menu'));
+  await page.getByRole('button', { name: 'Tambah Produk' }).click();
+  const product = page.getByLabel('Nama Produk *');
+  await product.fill('Kue Lumpur');
+  await scan('8991003');
+  await scan('8991004');
+  expect(await product.inputValue()).toBe('Kue Lumpur');
+  expect(await page.getByLabel('Kode barang atau barcode').inputValue()).toBe('8991004');
+  await page.evaluate(() => (location.hash = '/pos'));
+  await menuReady(page);
+
   // A wireless scanner sends some keys late.
   await scanWith(keyboard, '8991001', 4);
   await expect.poll(bill).toEqual(['1× Pisang Goreng', '4× Es Jeruk', '3× Kentang Goreng']);

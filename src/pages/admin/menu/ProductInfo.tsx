@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { ChevronDown } from 'lucide-react';
+import { useScanner } from '@/components/scanner';
 import { ChoiceRow } from '@/components/ui/ChoiceRow';
 import { Panel } from '@/components/ui/Panel';
 import { SelectField } from '@/components/ui/SelectField';
@@ -49,20 +50,7 @@ export function ProductInfo({ editor }: { editor: ProductEditor }) {
         value={form.description}
         onChange={(description) => edit({ description })}
       />
-      {rules.hasCodes && (
-        <TextField
-          label="Kode barang atau barcode"
-          maxLength={MAX_CODE}
-          autoCapitalize="none"
-          autoCorrect="off"
-          autoComplete="off"
-          spellCheck={false}
-          placeholder="Ketik atau pindai kodenya (opsional)"
-          hint="Barang bisa dicari dan dimasukkan ke keranjang dengan memindai kode ini di kasir."
-          value={form.sku}
-          onChange={(sku) => edit({ sku })}
-        />
-      )}
+      {rules.hasCodes && <ProductCode editor={editor} />}
       <CategoryPicker
         value={form.categoryId}
         userId={user?.id ?? null}
@@ -78,6 +66,25 @@ export function ProductInfo({ editor }: { editor: ProductEditor }) {
       <Charges editor={editor} />
       <KitchenChoice editor={editor} />
     </Panel>
+  );
+}
+
+function ProductCode({ editor: { form, edit } }: { editor: ProductEditor }) {
+  // Into another field, or behind the code that stands here, it would name no product.
+  useScanner((sku) => edit({ sku }));
+  return (
+    <TextField
+      label="Kode barang atau barcode"
+      maxLength={MAX_CODE}
+      autoCapitalize="none"
+      autoCorrect="off"
+      autoComplete="off"
+      spellCheck={false}
+      placeholder="Ketik atau pindai kodenya (opsional)"
+      hint="Barang bisa dicari dan dimasukkan ke keranjang dengan memindai kode ini di kasir."
+      value={form.sku}
+      onChange={(sku) => edit({ sku })}
+    />
   );
 }
 

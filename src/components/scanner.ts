@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent } from 'react';
 import { isTextEntryElement } from '@/lib/text-entry';
 import { useAppStore } from '@/stores/app.store';
-import { showToast } from './ui/Toast';
+import { tellMissing } from './missing-articles';
 
 /** No hand types a whole code that fast. */
 const MEAN_KEY_MS = 50;
@@ -90,5 +90,5 @@ function write(field: TypedInto['field'], text: string): void {
 
 function tellUnread(code: string): void {
   if (useAppStore.getState().outlet?.fitur_barcode !== 1) return;
-  showToast(`${code} belum masuk keranjang. Buka layar kasir, lalu pindai ulang.`, { failed: true });
+  tellMissing(code, 'Buka layar kasir, lalu pindai ulang.');
 }

@@ -37,6 +37,7 @@ test('a scanner finds its products wherever the last touch was, also while optio
   await scan('404');
   await scan('8991001');
   await scan('8991002');
+  await page.getByText('404 belum masuk keranjang.').waitFor();
   await page.getByRole('button', { name: 'Tambah jumlah' }).click();
   await scan('8991001');
   await expect.poll(bill).toEqual(['1× Pisang Goreng', '2× Es Jeruk', '2× Kentang Goreng']);

@@ -39,6 +39,11 @@ export function showToast(text: string, { failed = false, ms = SHOWN_MS, stays =
   timer = setTimeout(hide, wayOn(text) ? Math.max(ms, WITH_WAY_ON_MS) : ms);
 }
 
+/** Whether it can still be read. */
+export function isToastShown(text: string): boolean {
+  return useToast.getState().toast?.text === text;
+}
+
 /** What it says no longer holds. A newer toast stays. */
 export function withdrawToast(text: string): void {
   if (text === lastText) hide();

@@ -25,6 +25,7 @@ import { TabBar } from '@/components/ui/TabBar';
 import { SearchField } from '@/components/ui/TextField';
 import { showToast, ToastPlace } from '@/components/ui/Toast';
 import { noteNextScreen } from '@/components/ui/stray-clicks';
+import { tellMissing } from '@/components/missing-articles';
 import { useScanner } from '@/components/scanner';
 import { useViewport } from '@/components/use-viewport';
 import { countCartUnits, countNewCartUnits } from '@/lib/order/cart-line';
@@ -202,11 +203,11 @@ export function CashierPage() {
         {!isLow && settings}
         <CounterSearch
           isHidden={!showsMenu}
-          onScan={(kode) => {
+          onScan={(kode, isTyped = false) => {
             if (!useCartStoring.getState().isStoring) {
               // Behind the cart, the menu would answer only once it is seen again: with the next guest's bill.
               setTab('menu');
-              return setScans((before) => [...before, { kode, n: (before.at(-1)?.n ?? 0) + 1 }]);
+              return setScans((before) => [...before, { kode, isTyped, n: (before.at(-1)?.n ?? 0) + 1 }]);
             }
             // Added now, the product would go with the cart that is being stored.
             setMenuSearch('');
@@ -328,7 +329,13 @@ function CounterTabs({
   );
 }
 
-function CounterSearch({ isHidden, onScan }: { isHidden: boolean; onScan: (code: string) => void }) {
+function CounterSearch({
+  isHidden,
+  onScan,
+}: {
+  isHidden: boolean;
+  onScan: (code: string, isTyped?: boolean) => void;
+}) {
   const hasScanner = useAppStore((state) => state.outlet?.fitur_barcode === 1);
   const typed = useMenuSearch((search) => search.typed);
   const frame = useRef<HTMLDivElement>(null);
@@ -336,9 +343,7 @@ function CounterSearch({ isHidden, onScan }: { isHidden: boolean; onScan: (code:
   useScanner((code) => {
     if (!hasScanner || useAuthStore.getState().isLocked) return;
     if (isSomethingAsked()) {
-      return showToast(`${code} belum masuk keranjang. Tutup dulu jendela yang terbuka, lalu pindai ulang.`, {
-        failed: true,
-      });
+      return tellMissing(code, 'Tutup dulu jendela yang terbuka, lalu pindai ulang.');
     }
     flushSync(() => setMenuSearch(code));
     onScan(code);
@@ -359,7 +364,7 @@ function CounterSearch({ isHidden, onScan }: { isHidden: boolean; onScan: (code:
           if (event.key !== 'Enter') return;
           if (!hasScanner) event.currentTarget.blur();
           else if (code.trim()) {
-            onScan(code);
+            onScan(code, true);
             event.currentTarget.select();
           }
         }}

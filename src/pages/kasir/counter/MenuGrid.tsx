@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { memo, useCallback, useEffect, useMemo, useState, type ReactNode } from 'react';
 import { QueryView } from '@/components/QueryView';
+import { noteFound, tellMissing } from '@/components/missing-articles';
 import { TabBar } from '@/components/ui/TabBar';
 import { showToast } from '@/components/ui/Toast';
 import type { CartLine } from '@/lib/order/cart-line';
@@ -30,6 +31,8 @@ const SOLD_OUT: PromotionBadge = { label: 'Habis', tone: 'awas' };
 
 export interface ScanRequest {
   kode: string;
+  /** By hand: whoever typed it reads what it finds. */
+  isTyped: boolean;
   /** Tells one scan from the next. */
   n: number;
 }
@@ -125,8 +128,14 @@ export const MenuGrid = memo(function MenuGrid({
   useEffect(() => {
     if (!scan || !sellable.data || !arePricesKnown) return;
     const found = findMenuItemByCode(sellable.data, scan.kode);
-    // eslint-disable-next-line react/set-state-in-effect
-    if (found) pick(found);
+    if (found) {
+      noteFound(scan.kode);
+      // eslint-disable-next-line react/set-state-in-effect
+      pick(found);
+    } else if (!scan.isTyped) {
+      // The next scan takes its place in the search.
+      tellMissing(scan.kode, 'Cari barangnya di menu.');
+    }
     onScanned?.(found !== null);
     // Each request is answered once, also when it came before the items.
     // eslint-disable-next-line react/exhaustive-deps

@@ -76,19 +76,29 @@ test('a scanner finds its products wherever the last touch was, also while optio
   await page.evaluate(() => (location.hash = '/pos'));
   await menuReady(page);
 
+  await page.getByLabel('Mode order').selectOption('takeaway');
   // A wireless scanner sends some keys late.
   await scanWith(keyboard, '8991001', 4);
   await expect.poll(bill).toEqual(['1× Pisang Goreng', '4× Es Jeruk', '3× Kentang Goreng']);
+
+  await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+  await page.setViewportSize(SCREENS.phone);
+  await page.getByRole('button', { name: /^Uang pas/ }).click();
+  await page.getByRole('button', { name: 'Transaksi baru' }).waitFor();
+  await scan('8991001');
+  await menuReady(page);
+  await page.setViewportSize(SCREENS.tablet);
+  await expect.poll(bill).toEqual(['1× Es Jeruk']);
 
   await page.evaluate(() => appDatabase.run('UPDATE outlets SET fitur_barcode = 0'));
   await page.reload();
   await tapPin(page, OWNER_PIN);
   await menuReady(page);
-  await expect.poll(bill).toEqual(['1× Pisang Goreng', '4× Es Jeruk', '3× Kentang Goreng']);
+  await expect.poll(bill).toEqual(['1× Es Jeruk']);
   await page.locator('[data-menu]', { hasText: 'Pisang Goreng' }).click();
   await scan('8991002');
   await page.locator('[data-menu]', { hasText: 'Es Jeruk' }).click();
-  await expect.poll(bill).toEqual(['2× Pisang Goreng', '5× Es Jeruk', '3× Kentang Goreng']);
+  await expect.poll(bill).toEqual(['2× Es Jeruk', '1× Pisang Goreng']);
 });
 
 test('a keyboard opens the shift, gives a discount and is told the change, and what is typed outlives a look elsewhere', async () => {

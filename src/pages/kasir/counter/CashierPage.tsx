@@ -113,6 +113,16 @@ export function CashierPage() {
   const showsMenu = !isTabs || tab === 'menu';
   const showsCart = !isTabs || tab === 'cart';
   const bar = { isStoring, onShowCart: () => setTab('cart'), onPark: saveBill };
+  const onScan = (kode: string, isTyped = false) => {
+    if (!useCartStoring.getState().isStoring) {
+      // Behind the cart, the menu would answer only once it is seen again: with the next guest's bill.
+      setTab('menu');
+      return setScans((before) => [...before, { kode, isTyped, n: (before.at(-1)?.n ?? 0) + 1 }]);
+    }
+    // Added now, the product would go with the cart that is being stored.
+    setMenuSearch('');
+    showToast('Pesanan sedang disimpan. Pindai ulang sebentar lagi.', { failed: true });
+  };
 
   const settings = useMemo(
     () =>
@@ -201,19 +211,7 @@ export function CashierPage() {
       >
         <AllMenusButton />
         {!isLow && settings}
-        <CounterSearch
-          isHidden={!showsMenu}
-          onScan={(kode, isTyped = false) => {
-            if (!useCartStoring.getState().isStoring) {
-              // Behind the cart, the menu would answer only once it is seen again: with the next guest's bill.
-              setTab('menu');
-              return setScans((before) => [...before, { kode, isTyped, n: (before.at(-1)?.n ?? 0) + 1 }]);
-            }
-            // Added now, the product would go with the cart that is being stored.
-            setMenuSearch('');
-            showToast('Pesanan sedang disimpan. Pindai ulang sebentar lagi.', { failed: true });
-          }}
-        />
+        <CounterSearch isHidden={!showsMenu} onScan={onScan} />
         <SyncButton compact onlyLinked />
         <LockButton compact />
       </header>
@@ -282,6 +280,14 @@ export function CashierPage() {
       {question}
       <TableChoice onPay={checkout} />
       {!isPaidAlone && isWhole && <OrderSettling />}
+      {isPaidAlone && (
+        <NextSaleScanner
+          onScan={(kode) => {
+            closePaid();
+            onScan(kode);
+          }}
+        />
+      )}
     </>
   );
 }
@@ -329,17 +335,8 @@ function CounterTabs({
   );
 }
 
-function CounterSearch({
-  isHidden,
-  onScan,
-}: {
-  isHidden: boolean;
-  onScan: (code: string, isTyped?: boolean) => void;
-}) {
+function useArticleScanner(onScan: (code: string) => void): boolean {
   const hasScanner = useAppStore((state) => state.outlet?.fitur_barcode === 1);
-  const typed = useMenuSearch((search) => search.typed);
-  const frame = useRef<HTMLDivElement>(null);
-  useEffect(() => (hasScanner ? leadKeysTo(frame) : undefined), [hasScanner]);
   useScanner((code) => {
     if (!hasScanner || useAuthStore.getState().isLocked) return;
     if (isSomethingAsked()) {
@@ -347,10 +344,32 @@ function CounterSearch({
     }
     flushSync(() => setMenuSearch(code));
     onScan(code);
+  });
+  return hasScanner;
+}
+
+/** While "Lunas" stands in the menu's place: the next guest's first article begins the next bill, as beside it. */
+function NextSaleScanner({ onScan }: { onScan: (code: string) => void }) {
+  useArticleScanner(onScan);
+  return null;
+}
+
+function CounterSearch({
+  isHidden,
+  onScan,
+}: {
+  isHidden: boolean;
+  onScan: (code: string, isTyped?: boolean) => void;
+}) {
+  const typed = useMenuSearch((search) => search.typed);
+  const frame = useRef<HTMLDivElement>(null);
+  const hasScanner = useArticleScanner((code) => {
+    onScan(code);
     // A code that no product has stays to be read, and the next one takes its place.
     const field = frame.current?.querySelector('input');
     if (field === document.activeElement) field?.select();
   });
+  useEffect(() => (hasScanner ? leadKeysTo(frame) : undefined), [hasScanner]);
   return (
     <div ref={frame} className={`min-w-0 shrink-0 grow basis-44 ${isHidden ? 'invisible' : ''}`}>
       <SearchField

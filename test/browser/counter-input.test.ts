@@ -1,4 +1,4 @@
-import type { CDPSession, Route } from 'playwright-core';
+import type { CDPSession, Locator, Route } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { SCREENS, WITH_DATABASE } from './app';
 import { buyerName, menuReady, openShift, OWNER_PIN, tapPin } from './business';
@@ -80,6 +80,16 @@ test('a scanner finds its products wherever the last touch was, also while optio
   // A wireless scanner sends some keys late.
   await scanWith(keyboard, '8991001', 4);
   await expect.poll(bill).toEqual(['1× Pisang Goreng', '4× Es Jeruk', '3× Kentang Goreng']);
+
+  // Whoever is quicker than the tablet scans for the next guest, whose turn comes once the bill is kept.
+  const payLater = page.getByRole('button', { name: 'Bayar Nanti' });
+  await tapAndScan(payLater, '8991002');
+  await expect.poll(bill).toEqual(['1× Kentang Goreng']);
+  await tapAndScan(payLater, '8991001');
+  await page.getByRole('dialog', { name: 'Bayar Nanti' }).waitFor();
+  await page.getByText('8991001 belum masuk keranjang.').waitFor();
+  await page.keyboard.press('Escape');
+  await expect.poll(bill).toEqual(['1× Kentang Goreng']);
 
   await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
   await page.setViewportSize(SCREENS.phone);
@@ -243,6 +253,18 @@ test('a dish that is tapped in the moment in which the bill is kept isn’t coun
   await dish.click();
   await line.getByText('2×').waitFor();
 });
+
+/** The code comes before anything of what the tap begins is done. */
+async function tapAndScan(button: Locator, code: string): Promise<void> {
+  await button.evaluate((_, keys) => {
+    const scan = () => {
+      for (const key of keys)
+        document.body.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+    };
+    document.addEventListener('click', scan, { once: true });
+  }, code.split('').concat('Enter'));
+  await button.click();
+}
 
 /** The times given make it equally quick, however late the machine plays it. */
 async function scanWith(keyboard: CDPSession, code: string, lateFrom = Infinity): Promise<void> {

@@ -23,7 +23,7 @@ import { UnpaidOrdersBanner } from '@/components/UnpaidOrders';
 import { CountBadge } from '@/components/ui/CountBadge';
 import { TabBar } from '@/components/ui/TabBar';
 import { SearchField } from '@/components/ui/TextField';
-import { showToast, ToastPlace } from '@/components/ui/Toast';
+import { ToastPlace } from '@/components/ui/Toast';
 import { noteNextScreen } from '@/components/ui/stray-clicks';
 import { tellMissing } from '@/components/missing-articles';
 import { useScanner } from '@/components/scanner';
@@ -91,9 +91,9 @@ export function CashierPage() {
   // After a payment the change comes first, and then all that stands beside it.
   const isWhole = useDeferredValue(true, paid === null);
   const [scans, setScans] = useState<readonly ScanRequest[]>([]);
-  const onScanned = useCallback((found: boolean) => {
+  const onScanned = useCallback((isDone: boolean) => {
     setScans(([, ...later]) => later);
-    if (found) setMenuSearch('');
+    if (isDone) setMenuSearch('');
   }, []);
   useEffect(() => () => setMenuSearch(''), []);
   const promotions = useRunningPromotions();
@@ -114,14 +114,11 @@ export function CashierPage() {
   const showsCart = !isTabs || tab === 'cart';
   const bar = { isStoring, onShowCart: () => setTab('cart'), onPark: saveBill };
   const onScan = (kode: string, isTyped = false) => {
-    if (!useCartStoring.getState().isStoring) {
-      // Behind the cart, the menu would answer only once it is seen again: with the next guest's bill.
-      setTab('menu');
-      return setScans((before) => [...before, { kode, isTyped, n: (before.at(-1)?.n ?? 0) + 1 }]);
-    }
-    // Added now, the product would go with the cart that is being stored.
-    setMenuSearch('');
-    showToast('Pesanan sedang disimpan. Pindai ulang sebentar lagi.', { failed: true });
+    // Behind the cart, the menu would answer only once it is seen again: with the next guest's bill.
+    setTab('menu');
+    const { items, saleId } = useCartStore.getState();
+    const after = useCartStoring.getState().isStoring && items.length > 0 ? saleId : null;
+    setScans((before) => [...before, { kode, isTyped, after, n: (before.at(-1)?.n ?? 0) + 1 }]);
   };
 
   const settings = useMemo(

@@ -16,6 +16,7 @@ import {
   type MenuItem,
 } from '@/services/menu/sale-menu.queries';
 import { hasMenuPhotosQuery, menuPhotosQuery } from '@/services/menu/menu-photos';
+import { useCartStoring } from '@/stores/cart-storing';
 import { useCartStore } from '@/stores/cart.store';
 import { FoundDishes } from './FoundDishes';
 import { ItemOptionsSheet, type ChosenOptions } from './ItemOptionsSheet';
@@ -33,6 +34,8 @@ export interface ScanRequest {
   kode: string;
   /** By hand: whoever typed it reads what it finds. */
   isTyped: boolean;
+  /** The sale that was being stored then: this is for the next one. */
+  after: string | null;
   /** Tells one scan from the next. */
   n: number;
 }
@@ -53,7 +56,8 @@ export const MenuGrid = memo(function MenuGrid({
   /** Scrolls away with the menu, where that needs the height. How the menu looks is chosen there, too. */
   above?: ReactNode;
   scan?: ScanRequest | null;
-  onScanned?: (found: boolean) => void;
+  /** Told whether the search is done with the code. */
+  onScanned?: (isDone: boolean) => void;
 }) {
   const { data: categories = [] } = useQuery(menuCategoriesQuery);
   const { data: hasPhotos = false } = useQuery(hasMenuPhotosQuery);
@@ -125,8 +129,15 @@ export const MenuGrid = memo(function MenuGrid({
     waiting.forEach(pick);
   }, [arePricesKnown, waiting, pick]);
 
+  // Added now, it would go with the cart that is being stored.
+  const isHeld = useCartStoring(({ isStoring }) => isStoring && Boolean(scan));
   useEffect(() => {
-    if (!scan || !sellable.data || !arePricesKnown) return;
+    // What was scanned before it may still ask for its options.
+    if (!scan || isHeld || opened || !sellable.data || !arePricesKnown) return;
+    if (scan.after === useCartStore.getState().saleId) {
+      tellMissing(scan.kode, 'Pesanan sebelumnya belum tersimpan. Simpan dulu, lalu pindai ulang.');
+      return onScanned?.(true);
+    }
     const found = findMenuItemByCode(sellable.data, scan.kode);
     if (found) {
       noteFound(scan.kode);
@@ -139,7 +150,7 @@ export const MenuGrid = memo(function MenuGrid({
     onScanned?.(found !== null);
     // Each request is answered once, also when it came before the items.
     // eslint-disable-next-line react/exhaustive-deps
-  }, [scan, sellable.data, arePricesKnown]);
+  }, [scan, isHeld, opened, sellable.data, arePricesKnown]);
 
   return (
     <div className="flex min-h-0 flex-1 flex-col">

@@ -63,6 +63,10 @@ test('a scanner finds its products wherever the last touch was, also while optio
   await page.getByText('Kentang Goreng ditambahkan').first().waitFor();
   await cart.click();
   await expect.poll(bill).toEqual(['1× Pisang Goreng', '3× Es Jeruk', '3× Kentang Goreng']);
+  // A slow one's keys look like those of a hand.
+  await page.keyboard.type('8991009', { delay: 80 });
+  await page.keyboard.press('Enter');
+  await page.getByText('8991009 belum masuk keranjang.').waitFor();
   await page.setViewportSize(SCREENS.tablet);
 
   await page.evaluate(() => (location.hash = '/admin/menu'));

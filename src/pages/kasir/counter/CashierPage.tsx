@@ -4,6 +4,7 @@ import {
   useCallback,
   useDeferredValue,
   useEffect,
+  useEffectEvent,
   useLayoutEffect,
   useMemo,
   useRef,
@@ -208,7 +209,7 @@ export function CashierPage() {
       >
         <AllMenusButton />
         {!isLow && settings}
-        <CounterSearch isHidden={!showsMenu} onScan={onScan} />
+        <CounterSearch isHidden={!showsMenu} onScan={onScan} onShow={() => setTab('menu')} />
         <SyncButton compact onlyLinked />
         <LockButton compact />
       </header>
@@ -354,9 +355,11 @@ function NextSaleScanner({ onScan }: { onScan: (code: string) => void }) {
 function CounterSearch({
   isHidden,
   onScan,
+  onShow,
 }: {
   isHidden: boolean;
   onScan: (code: string, isTyped?: boolean) => void;
+  onShow: () => void;
 }) {
   const typed = useMenuSearch((search) => search.typed);
   const frame = useRef<HTMLDivElement>(null);
@@ -366,7 +369,8 @@ function CounterSearch({
     const field = frame.current?.querySelector('input');
     if (field === document.activeElement) field?.select();
   });
-  useEffect(() => (hasScanner ? leadKeysTo(frame) : undefined), [hasScanner]);
+  const show = useEffectEvent(() => isHidden && flushSync(onShow));
+  useEffect(() => (hasScanner ? leadKeysTo(frame, () => show()) : undefined), [hasScanner]);
   return (
     <div ref={frame} className={`min-w-0 shrink-0 grow basis-44 ${isHidden ? 'invisible' : ''}`}>
       <SearchField
@@ -380,7 +384,8 @@ function CounterSearch({
           if (event.key !== 'Enter') return;
           if (!hasScanner) event.currentTarget.blur();
           else if (code.trim()) {
-            onScan(code, true);
+            // Nobody types so many digits to find a dish.
+            onScan(code, !/\d{6}/.test(code));
             event.currentTarget.select();
           }
         }}
@@ -393,12 +398,14 @@ function CounterSearch({
  * A scanner types wherever the focus is. On the button that was touched last its Enter would press that
  * button again, so what is typed outside a field goes into the search, or nowhere while something is asked.
  */
-function leadKeysTo(frame: RefObject<HTMLElement | null>): () => void {
+function leadKeysTo(frame: RefObject<HTMLElement | null>, show: () => void): () => void {
   const lead = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent) => {
     if (key.length !== 1 || key === ' ' || ctrlKey || altKey || metaKey || isTextEntryFocused()) return;
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
     const field = frame.current?.querySelector('input');
     if (!field || isSomethingAsked()) return;
+    // Behind the cart it would get nothing, and a slow scanner's code would be lost.
+    show();
     field.focus();
     // An earlier search is over: behind its words no code would be found.
     field.select();

@@ -5,9 +5,10 @@ import { readSettings } from '@/db/settings';
 import { dishName } from '@/lib/order/dish-name';
 import { rapikanHP } from '@/lib/people/phone-field';
 import type { ReceiptItem } from '@/printing/receipt-items';
-import type { ReceiptOrder, ReturnedDish } from '@/printing/receipt-text';
+import type { ReceiptOrder } from '@/printing/receipt-text';
 import { alamatServerSah } from '@/services/central/server-address';
 import { loadOrderBundleContents } from '@/services/menu/sold-bundles';
+import { returnedDishes, type ReturnedLine } from '@/services/order/undo/refund-items';
 
 export interface ReceiptData {
   order: Omit<Tables['orders'], 'pembayaran'> & Pick<ReceiptOrder, 'pembayaran' | 'retur'>;
@@ -29,7 +30,7 @@ export interface ReceiptSettings {
 
 /** All that a receipt tells of an order. */
 export async function loadReceiptData(orderId: string): Promise<ReceiptData | null> {
-  const [order, items, contents, payments, retur] = await Promise.all([
+  const [order, items, contents, payments, returned] = await Promise.all([
     getFirst<Tables['orders'] & { kasir: string | null; meja: string | null }>(
       `SELECT orders.*, users.name AS kasir, dining_tables.table_number AS meja FROM orders
        LEFT JOIN users ON users.id = orders.user_id
@@ -42,11 +43,11 @@ export async function loadReceiptData(orderId: string): Promise<ReceiptData | nu
     ),
     loadOrderBundleContents(orderId),
     readOrderPayments(orderId),
-    query<ReturnedDish & { variant_name: string | null }>(
-      `SELECT name, variant_name, satuan, SUM(refund_items.quantity) AS quantity, SUM(refund_items.amount) AS amount
+    query<ReturnedLine>(
+      `SELECT order_items.*, refund_id, refunds.amount AS refunded, refund_items.quantity AS minta
        FROM refund_items JOIN refunds ON refunds.id = refund_id
        JOIN order_items ON order_items.id = order_item_id
-       WHERE refunds.order_id = ? GROUP BY order_items.id ORDER BY order_items.rowid`,
+       WHERE refunds.order_id = ? ORDER BY order_items.rowid`,
       [orderId],
     ),
   ]);
@@ -59,7 +60,7 @@ export async function loadReceiptData(orderId: string): Promise<ReceiptData | nu
     order: {
       ...row,
       pelanggan_kode,
-      retur: retur.map((dish) => ({ ...dish, name: dishName(dish) })),
+      retur: returnedDishes(row, outlet, returned),
       pembayaran: row.payment_method === 'split' ? payments : undefined,
     },
     items: items.map((item) => ({ ...item, name: dishName(item), komponen: contents.get(item.id) })),

@@ -6,13 +6,15 @@ import type { PaymentPart } from '@/lib/money/split-payment';
 import { savePrinterConfig } from '@/printing/printer-configs';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import { saveOrder } from '@/services/order/pay/save-paid';
+import { refundOrderItems } from '@/services/order/undo/refund-items';
+import { approvalBy } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
 import { FakePrinter, plugInPrinters } from '#test/printer/fake-bluetooth';
 import { readCode } from '#test/printer/read-code';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import { standInForSync } from '#test/sync-engine';
 import { cetakTandaTerimaDp } from './deposit-receipt';
-import { kodeAnggotaNota } from './receipt-data';
+import { kodeAnggotaNota, loadReceiptData } from './receipt-data';
 import {
   cetakStrukNota,
   cetakTagihanNota,
@@ -50,6 +52,28 @@ test('a copy is logged when it came out, a first receipt never', async () => {
   const [first, copy] = printer.takeTexts();
   expect(copy).toBe(first);
   expect(first).toContain('Bayar: Tunai');
+});
+
+test('the receipts of all tablets tell what was given back for each dish', async () => {
+  const { orderId } = await saveOrder(cashSale(counter, await cartOf(2, 3, 1)));
+  const lines = await query<{ id: string }>('SELECT id FROM order_items ORDER BY rowid');
+  for (const [refundId, dishes] of [lines, lines.slice(0, 2)].entries()) {
+    await refundOrderItems({
+      orderId,
+      refundId: `${refundId}`,
+      userId: counter.owner,
+      approvedBy: approvalBy(counter.owner),
+      activeShiftId: counter.shiftId,
+      reason: 'Salah buat',
+      items: dishes.map(({ id }) => ({ order_item_id: id, quantity: 1 })),
+    });
+  }
+  const given = await query<{ amount: number }>(
+    'SELECT SUM(amount) AS amount FROM refund_items GROUP BY order_item_id ORDER BY MIN(rowid)',
+  );
+  // A returned dish travels without its money.
+  await run('UPDATE refund_items SET amount = 0');
+  expect((await loadReceiptData(orderId))!.order.retur).toMatchObject(given);
 });
 
 test('guests who share a bill get a receipt each, without anything between', async () => {

@@ -110,7 +110,6 @@ export function apportionPartialRefund(
 ): PartialRefundResult {
   const whole = { nilai: 0, service: 0, pajak: 0 };
   const returned = { nilai: 0, service: 0, pajak: 0 };
-  const weights: number[] = [];
   for (const line of lines.filter(({ quantity }) => quantity > 0)) {
     const value = lineChargeBreakdown(line, nota);
     const fraction = Math.min(1, Math.max(0, (line.sudah + line.minta) / line.quantity));
@@ -118,11 +117,11 @@ export function apportionPartialRefund(
       whole[key] += value[key];
       returned[key] += value[key] * fraction;
     }
-    if (line.minta > 0) weights.push(value.nilai * Math.min(1, line.minta / line.quantity));
   }
   const share = (total: number, part: number, of: number, before: number) =>
     of <= 0 || total <= 0 ? 0 : Math.max(0, roundRupiah((total * part) / of) - before);
 
+  const asked = lines.filter(({ minta }) => minta > 0);
   const goods = goodsTotal(nota);
   const amount = share(goods, returned.nilai, whole.nilai, done.amount);
   const tax = Math.min(amount, share(nota.tax_amount, returned.pajak, whole.pajak, done.tax));
@@ -135,8 +134,19 @@ export function apportionPartialRefund(
     tax_amount: tax,
     service_charge_amount: service,
     porsi: whole.nilai > 0 ? Math.min(1, returned.nilai / whole.nilai) : 0,
-    per_baris: spread(amount, weights),
+    per_baris: refundByLine(amount, nota, asked),
   };
+}
+
+/** What each of the returned lines has of their refund. */
+export function refundByLine(
+  amount: number,
+  nota: RefundedOrderMoney,
+  returned: readonly RefundableLine[],
+): number[] {
+  const weightOf = (line: RefundableLine) =>
+    lineChargeBreakdown(line, nota).nilai * Math.min(1, line.minta / line.quantity);
+  return spread(amount, returned.map(weightOf));
 }
 
 /** The delivery fee never comes back with a part of the goods. */

@@ -6,8 +6,10 @@ import { isOfOwnPayment } from '@/db/refused-rows';
 import type { Tables } from '@/db/rows';
 import { insertQuietly, insertRow } from '@/db/statements';
 import { committed, type MovedMoney } from '@/lib/committed';
+import { groupBy } from '@/lib/group-by';
 import type { PaymentKind } from '@/lib/money/payment-methods';
 import { subtractQty } from '@/lib/money/quantity';
+import { dishName } from '@/lib/order/dish-name';
 import { serverNowIso } from '@/lib/server-clock';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
@@ -21,6 +23,7 @@ import type { OrderRow } from '@/services/order/ground/order-row';
 import {
   apportionPartialRefund,
   goodsTotal,
+  refundByLine,
   validatePartialRefundItems,
   type PartialRefundResult,
   type RefundableLine,
@@ -253,6 +256,33 @@ export async function pratinjauReturSebagian(
   };
 }
 
+/** A line, and how much of it came back with a refund of so much. */
+export type ReturnedLine = Tables['order_items'] & { refund_id: string; refunded: number; minta: number };
+
+/**
+ * What came back of an order, and what its guest got for each dish. That is reckoned from the refunds, since other tablets
+ * hear only how much of each dish came back.
+ */
+export function returnedDishes(
+  order: OrderRow,
+  outlet: Tables['outlets'],
+  returned: readonly ReturnedLine[],
+) {
+  const nota = refundedMoney(order, outlet);
+  const shares = new Map<ReturnedLine, number>();
+  for (const refund of groupBy(returned, ({ refund_id }) => refund_id).values()) {
+    const lines = refund.map((line) => refundableLine({ ...line, sudah: 0 }, line.minta));
+    const byLine = refundByLine(refund[0]!.refunded, nota, lines);
+    refund.forEach((line, index) => shares.set(line, byLine[index]!));
+  }
+  return [...groupBy(returned, ({ id }) => id).values()].map((parts) => ({
+    name: dishName(parts[0]!),
+    satuan: parts[0]!.satuan,
+    quantity: parts.reduce((sum, { minta }) => sum + minta, 0),
+    amount: parts.reduce((sum, part) => sum + shares.get(part)!, 0),
+  }));
+}
+
 interface RefundableLines {
   outlet: Tables['outlets'] | null;
   lines: (Tables['order_items'] & { sudah: number })[];
@@ -278,32 +308,40 @@ function refundContext({ order, refunds, debt, outlet, lines }: UndoFacts & Refu
     parts.reduce((sum, refund) => sum + refund[column], 0);
   return {
     order,
-    nota: {
-      total: order.total,
-      delivery_fee: order.delivery_fee,
-      tax_amount: order.tax_amount,
-      service_charge_amount: order.service_charge_amount,
-      tax_rate: order.tax_rate_snapshot ?? outlet?.tax_rate ?? 0,
-      service_charge_rate: order.service_charge_rate_snapshot ?? outlet?.service_charge_rate ?? 0,
-      price_mode: order.price_mode_snapshot ?? outlet?.price_mode ?? 'exclude',
-    },
-    baris: lines.map((line) => ({
-      id: line.id,
-      unit_price: line.unit_price,
-      quantity: line.quantity,
-      discount_amount: line.discount_amount,
-      is_taxable: line.is_taxable === 1,
-      is_service_charged: line.is_service_charged === 1,
-      satuan: line.satuan,
-      sudah: line.sudah,
-      minta: 0,
-    })),
+    nota: refundedMoney(order, outlet),
+    baris: lines.map((line) => refundableLine(line)),
     nama: new Map(lines.map(({ id, name }) => [id, name])),
     diretur: order.refunded_at !== null || refunds.some(({ jenis }) => jenis === 'penuh'),
     bon: order.payment_method === 'credit' ? debt : null,
     sudahJumlah: sumOf('amount'),
     sudahPajak: sumOf('tax_amount'),
     sudahService: sumOf('service_charge_amount'),
+  };
+}
+
+function refundedMoney(order: Tables['orders'], outlet: Tables['outlets'] | null): RefundedOrderMoney {
+  return {
+    total: order.total,
+    delivery_fee: order.delivery_fee,
+    tax_amount: order.tax_amount,
+    service_charge_amount: order.service_charge_amount,
+    tax_rate: order.tax_rate_snapshot ?? outlet?.tax_rate ?? 0,
+    service_charge_rate: order.service_charge_rate_snapshot ?? outlet?.service_charge_rate ?? 0,
+    price_mode: order.price_mode_snapshot ?? outlet?.price_mode ?? 'exclude',
+  };
+}
+
+function refundableLine(line: Tables['order_items'] & { sudah: number }, minta = 0): RefundableLine {
+  return {
+    id: line.id,
+    unit_price: line.unit_price,
+    quantity: line.quantity,
+    discount_amount: line.discount_amount,
+    is_taxable: line.is_taxable === 1,
+    is_service_charged: line.is_service_charged === 1,
+    satuan: line.satuan,
+    sudah: line.sudah,
+    minta,
   };
 }
 

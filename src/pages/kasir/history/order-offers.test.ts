@@ -50,6 +50,13 @@ test.each<Case>([
     'jadi buka shift dulu.',
   ],
   ['returned in part', { partial_refund_count: 1 }, {}, '(refund) return', 'sudah diretur sebagian'],
+  [
+    'returned in part, from a closed shift',
+    { partial_refund_count: 1 },
+    { isShiftOpen: false },
+    '(refund) return',
+    'sudah diretur sebagian',
+  ],
   ['refunded', { refunded_at: '2026-07-14' }, {}, '', ''],
   ['voided', { status: 'voided' }, {}, '', ''],
   ['still to be paid', { status: 'ready' }, {}, 'cancel', ''],
@@ -93,6 +100,7 @@ test.each<Case>([
   expect(shown.join(' ')).toBe(offered);
   expect(notes.join('\n')).toContain(note);
   if (!note) expect(notes).toEqual([]);
+  if (offers.refund !== 'ready') expect(notes.join('\n')).not.toContain('Pakai Refund');
   // A button that is missing or can't be pressed is explained without being asked.
   const isShort = notes.length > 0 && shown.join(' ') !== 'void refund return';
   expect(reasons.length > 0).toBe(isShort);

@@ -71,13 +71,14 @@ export function orderOffers(facts: OfferFacts): OrderOffers {
       (canVoid || canRefund) &&
       'Bon ini sudah dicicil. Batalkan dulu pembayaran cicilannya sebelum Void atau Refund.',
     isWorthless && canRefund && !isDebtPaid && PESAN_REFUND_TANPA_NILAI,
-    isPaid && detail.isShiftOpen && holdsOtherShift && PESAN_VOID_SHIFT_LAIN,
+    isPaid && !hasReturn && detail.isShiftOpen && holdsOtherShift && PESAN_VOID_SHIFT_LAIN,
     isPaid &&
+      !hasReturn &&
       !detail.isShiftOpen &&
       (needsShift
         ? `Void hanya untuk transaksi dari shift yang masih berjalan. ${REFUND_NEEDS_SHIFT}`
         : PESAN_VOID_SHIFT_TUTUP),
-    canRefund && needsShift && detail.isShiftOpen && REFUND_NEEDS_SHIFT,
+    canRefund && needsShift && (detail.isShiftOpen || hasReturn) && REFUND_NEEDS_SHIFT,
   ].filter((note) => note !== false);
   return {
     cancel: offer(belumLunas(order.status) && facts.mayCancel),

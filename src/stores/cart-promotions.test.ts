@@ -284,6 +284,7 @@ test('200 promotions on a cart of 50 lines take less than a frame', () => {
     base_price: 10_000,
     jual_pecahan: 0,
     is_active: 1,
+    is_available: 1,
     is_taxable: 1,
     is_service_charged: 1,
   }));

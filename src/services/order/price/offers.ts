@@ -26,6 +26,7 @@ type OfferedItem = Pick<
   | 'base_price'
   | 'jual_pecahan'
   | 'is_active'
+  | 'is_available'
   | 'is_taxable'
   | 'is_service_charged'
 > & { isOwn?: boolean; jenis_item?: Tables['menu_items']['jenis_item'] };
@@ -50,7 +51,7 @@ export const OFFER_TABLES = [
 
 /** What the cart gives by itself at this moment, for something that is on the menu. */
 export function promotionsGiven({ promotions, vouchers, items }: Offers, at: Date): Promotion[] {
-  const sold = [...items.values()].filter(({ is_active }) => is_active !== 0);
+  const sold = [...items.values()].filter(isOnMenu);
   return automaticPromotions(promotions, vouchers, at).filter((promotion) => {
     const { type, get_item_id: gift } = promotion;
     const isTarget = ({ id: menu_item_id, ...item }: OfferedItem) =>
@@ -61,13 +62,18 @@ export function promotionsGiven({ promotions, vouchers, items }: Offers, at: Dat
   });
 }
 
+/** Neither taken off it nor sold out. */
+export function isOnMenu({ is_active, is_available }: OfferedItem): boolean {
+  return is_active !== 0 && is_available !== 0;
+}
+
 export async function readOffers(read: Query = query): Promise<Offers> {
   const [promotions, vouchers, items, variants, options, prices] = await Promise.all([
     // Where two promotions give the same, the earlier one wins: the order must not change.
     read<Promotion>('SELECT * FROM promotions ORDER BY rowid'),
     listActiveVouchers(read),
     read<OfferedItem & Parameters<typeof isExample>[0]>(
-      `SELECT id, name, category_id, base_price, jual_pecahan, is_active, is_taxable, is_service_charged,
+      `SELECT id, name, category_id, base_price, jual_pecahan, is_active, is_available, is_taxable, is_service_charged,
          jenis_item, synced_at, is_dirty
        FROM menu_items`,
     ),

@@ -52,10 +52,17 @@ class Table {
       category_id: null,
       jual_pecahan: 0,
       is_active: 1,
+      is_available: 1,
       is_taxable: 1,
       is_service_charged: 1,
     }));
     this.offers = { ...this.offers, items: new Map(items.map((item) => [item.id, item])) };
+  }
+
+  sellOut(dish: Dish): this {
+    const item = { ...this.offers.items.get(dish)!, is_available: 0 };
+    this.offers = { ...this.offers, items: new Map(this.offers.items).set(dish, item) };
+    return this;
   }
 
   offer(...promotions: Offers['promotions']): this {
@@ -276,6 +283,12 @@ test.each<[string, () => Table, number]>([
     'the next dish, when it was paid apart',
     () => new Table(CAKE).add('nasi').save().payApart('kue').add('kopi'),
     0,
+  ],
+  ['the dish that comes once it is sold out', () => new Table(CAKE).sellOut('kue').add('nasi'), 0],
+  [
+    'the one before, which has its own',
+    () => new Table(CAKE).add('nasi').save().sellOut('kue').add('nasi'),
+    1,
   ],
 ])('each gift stands for what earned it: %s', (_, order, gifts) => {
   expect(order().gifts).toBe(gifts);

@@ -14,7 +14,7 @@ import { applyPromotions, computeOrderPromotion } from '@/services/customers/pro
 import type { PromoLine } from '@/services/customers/promo-lines';
 import { isEarnedFor } from '@/services/customers/units-given';
 import { reconcileGifts, type GiftGrant, type GiftItem } from './gift-lines';
-import type { Offers } from './offers';
+import { isOnMenu, type Offers } from './offers';
 
 /** What is on a bill, and what it was saved with. */
 export interface BillContent {
@@ -164,7 +164,7 @@ function unearnedGifts(saved: Saved, promotions: Offers['promotions']): GiftGran
 function giftItemOf({ priceLevelId }: BillToPrice, { items, levelPrices }: Offers): GiftItem {
   return (itemId) => {
     const item = items.get(itemId);
-    if (!item || item.is_active === 0 || item.jual_pecahan === 1) return null;
+    if (!item || !isOnMenu(item) || item.jual_pecahan === 1) return null;
     return {
       name: item.name,
       // At the price of the bill's level, which payment asks of every line.

@@ -191,11 +191,21 @@ test('a dish comes to a bill of which one guest has paid a part, and the next on
   }
   records.change('orders', line!.order_id, { updated_at: later });
   await sheet.getByRole('button', { name: 'QRIS' }).click();
-  await page.getByRole('button', { name: 'Muat ulang bill' }).click();
-  await page.getByText('Masih ada menu yang belum dibuat').waitFor();
-  await page.getByRole('button', { name: 'Kembali' }).click();
   const question = page.getByRole('alertdialog', { name: 'Batalkan pembayaran ini?' });
   const goOn = question.getByRole('button', { name: 'Lanjut bayar' });
+  let answer = () => {};
+  const isWaiting = new Promise<void>((resolve) => (answer = resolve));
+  const reload = page.getByRole('button', { name: 'Muat ulang bill' });
+  await reload.waitFor();
+  await page.route(/\/sync\//, (route) => isWaiting.then(() => route.fallback()));
+  await reload.click();
+  // Whoever gives up waiting has the first guest's money.
+  await page.waitForTimeout(1000);
+  await page.goBack();
+  await goOn.click();
+  answer();
+  await page.getByText('Masih ada menu yang belum dibuat').waitFor();
+  await page.getByRole('button', { name: 'Kembali' }).click();
   await goOn.click();
   await page.evaluate(() => appDatabase.run("UPDATE orders SET status = 'paid'"));
   await page.getByText('Tidak ada yang perlu dibayar').waitFor();

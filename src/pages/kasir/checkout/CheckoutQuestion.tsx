@@ -50,8 +50,8 @@ function OpenStep({ flow }: { flow: CheckoutFlow }) {
   const { step, close, way, central, blocks, toPay, orderId, isStoring, isAsking, error, pay } = flow;
   const isLocked = useCartStore((cart) => cart.kunciHarga !== null);
   const { money } = flow.checkout;
-  // A payment that waits for its cashier's answer may still be given up.
-  const isSaving = isStoring || (flow.till.isChecking && !central.question);
+  // A payment that waits for its cashier's answer may still be given up, also while the bill is loaded anew for it.
+  const isSaving = (isStoring || flow.till.isChecking) && !central.question;
   switch (step?.is) {
     case undefined:
       return null;

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { leaveScreen } from '@/components/leave-screen';
 import { refusedEntry } from '@/components/ui/refused-entry';
@@ -99,7 +99,9 @@ export function useCheckoutFlow() {
     withApproval: approval.withApproval,
     onTold: setError,
   });
-  useWordOfMoney(till.isCharging);
+  /** Whatever else is stored, such as the bill that is loaded anew, tells nothing of the guests' money. */
+  const isStoringMoney = useRef(false);
+  useWordOfMoney(() => till.isCharging() || isStoringMoney.current);
   const onLeft = useEffectEvent(() => {
     if (savedBill && paidBill === savedBill) void leaveIfOver(savedBill);
   });
@@ -173,10 +175,14 @@ export function useCheckoutFlow() {
     const given = { received: Number(checkout.tendered) || 0, ...input };
     const store = (shown: ShownBill, paidWith: PaymentInput) => {
       const slow = setTimeout(() => setPaid(true), UNTOLD_MS);
+      isStoringMoney.current = true;
       return whileStoringCart(
         () => untilStored(shown, paidWith),
         (order) => onPaid(order, paidWith),
-      ).finally(() => clearTimeout(slow));
+      ).finally(() => {
+        clearTimeout(slow);
+        isStoringMoney.current = false;
+      });
     };
     const payNow = () => asTask(() => toMoney.pay(bill, given, till, store), 'money');
     // Something is asked once more.

@@ -3,6 +3,7 @@ import { askBeforeLeaving } from '@/components/leave-screen';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { formatRupiah } from '@/lib/money/money';
 import { useCartStore } from '@/stores/cart.store';
+import { forgetSteps } from '@/stores/payment-steps';
 
 /** By open sheet: the photo of one part lies above the parts that were paid before. */
 const heldBy = new Map<string, number>();
@@ -25,9 +26,14 @@ export function useMoneyToGiveBack(
   useEffect(() => {
     if (held === 0 || isSaving) return;
     heldBy.set(sheet, held);
-    const stopAsking = askBeforeLeaving((go) =>
-      setLeave({ go, lost: [...heldBy.values()].reduce((sum, amount) => sum + amount, 0) }),
-    );
+    const stopAsking = askBeforeLeaving((leaveScreen) => {
+      const go = () => {
+        // Whoever has given it back needn't read of it once more.
+        forgetSteps(useCartStore.getState().saleId);
+        leaveScreen();
+      };
+      setLeave({ go, lost: [...heldBy.values()].reduce((sum, amount) => sum + amount, 0) });
+    });
     return () => {
       heldBy.delete(sheet);
       stopAsking();

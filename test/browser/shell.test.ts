@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import { APP_VERSION } from '@/lib/web/app-version';
-import { arriveAt, type OpenedApp } from './app';
+import { arriveAt, WITH_DATABASE, type OpenedApp } from './app';
 import { signInByPin, signOut, STAFF_PINS, tapPin } from './business';
 import { openBusiness, openForTest } from './for-test';
 
@@ -42,7 +42,7 @@ test('people land where they may be, and a screen that fails leaves the others u
 });
 
 test('settings refuse what cannot be, and keep what was saved, like the chosen theme', async () => {
-  await open(openBusiness());
+  await open(openBusiness(WITH_DATABASE));
   expect(await theme()).toBe('gelap');
   await visit('/semua-menu');
   await page.getByRole('radio', { name: 'Terang' }).click();
@@ -55,9 +55,13 @@ test('settings refuse what cannot be, and keep what was saved, like the chosen t
   await page.getByLabel('Batas Diskon (%)').fill('250');
   await save.click();
   await page.locator('footer').getByText('Batas diskon harus berupa angka 0–100%.').waitFor();
-  await page.getByLabel('Batas Diskon (%)').fill('25');
+  // Without its comma it would be ten times as much.
+  await page.getByLabel('Batas Diskon (%)').fill('');
+  await page.getByLabel('Batas Diskon (%)').pressSequentially('7,5');
   await save.click();
   await page.getByText('Pengaturan tersimpan ✓').waitFor();
+  const stored = "SELECT value FROM app_settings WHERE key = 'discount_approval_threshold_pct'";
+  expect(await page.evaluate((sql) => appDatabase.query(sql), stored)).toEqual([{ value: '7.5' }]);
 
   page = await app.restart();
   expect(await theme()).toBe('terang');

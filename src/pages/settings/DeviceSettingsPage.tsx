@@ -4,11 +4,13 @@ import { PushNotificationSection } from '@/components/PushNotificationSection';
 import { QueryView } from '@/components/QueryView';
 import { ChoiceRow } from '@/components/ui/ChoiceRow';
 import { Notice } from '@/components/ui/Notice';
+import { NumberField } from '@/components/ui/NumberField';
 import { Panel } from '@/components/ui/Panel';
 import { RupiahInput } from '@/components/ui/RupiahInput';
 import { Screen } from '@/components/ui/Screen';
 import { TextField } from '@/components/ui/TextField';
 import { ToggleSwitch } from '@/components/ui/ToggleSwitch';
+import { parseDecimal } from '@/lib/money/quantity';
 import {
   CANVASSER_EXPLAINED,
   ORDER_MODES,
@@ -45,7 +47,12 @@ export function DeviceSettingsPage() {
     const user = useAuthStore.getState().currentUser;
     const { outlet, hydrateFromDb } = useAppStore.getState();
     if (!user || !outlet) throw new Error('Outlet tidak ditemukan.');
-    await saveDeviceSettings(device, setsShared ? shared : null, outlet.id, user);
+    await saveDeviceSettings(
+      { ...device, autoLockMinutes: asStored(device.autoLockMinutes) },
+      setsShared ? { ...shared, discountPercent: asStored(shared.discountPercent) } : null,
+      outlet.id,
+      user,
+    );
     await hydrateFromDb();
     setStored(rules);
   });
@@ -132,11 +139,8 @@ export function DeviceSettingsPage() {
               onChange={(shiftRequired) => setRules({ device, shared: { ...shared, shiftRequired } })}
             />
           )}
-          <TextField
+          <NumberField
             label="Auto-Lock (menit, 0 = off)"
-            type="number"
-            inputMode="numeric"
-            min={0}
             example="10"
             error={problems.autoLock}
             hint={AUTO_LOCK_HELP_TEXT}
@@ -194,12 +198,8 @@ function ApprovalLimits({
           dibatasi.
         </p>
         <div className="grid gap-4 tegak:grid-cols-2">
-          <TextField
+          <NumberField
             label="Batas Diskon (%)"
-            type="number"
-            inputMode="decimal"
-            min={0}
-            max={100}
             example="20"
             error={problem}
             value={shared.discountPercent}
@@ -231,11 +231,17 @@ function ApprovalLimits({
 }
 
 function rangeProblems(device: DeviceRules, shared: SharedRules) {
-  const [minutes, percent] = [Number(device.autoLockMinutes), Number(shared.discountPercent)];
+  const minutes = Number(asStored(device.autoLockMinutes));
+  const percent = Number(asStored(shared.discountPercent));
   return {
     autoLock: minutes >= 0 ? null : 'Auto-Lock harus 0 menit atau lebih.',
     discount: percent >= 0 && percent <= 100 ? null : 'Batas diskon harus berupa angka 0–100%.',
   };
+}
+
+/** People write "7,5". An empty field stays one. */
+function asStored(typed: string): string {
+  return String(parseDecimal(typed) ?? typed);
 }
 
 function storedRules(): { device: DeviceRules; shared: SharedRules } {

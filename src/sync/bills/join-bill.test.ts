@@ -547,6 +547,19 @@ test('what gets more on the scales after some of it was taken off has its new we
   }
 });
 
+test.each([
+  ['is weighed anew with more has that weight', 1.8, 1.8],
+  ['nobody has weighed since has less', 1.25, 0.6],
+])('a piece of which another tablet has taken some off, and which %s', (_, here, weight) => {
+  const fish = (quantity: number) => dish(RICE, { order_id: 'nota', quantity, satuan: 'kg' });
+  const takenOff = { ...fish(0.65), ...off, id: newPortionId(fish(1.25), []) };
+  const local = copy({}, fish(here));
+  const server = copy({ updated_at: LATE }, fish(here), takenOff);
+  const told = { isi: billFactsOf(local), ubahan: {} };
+  const { lines } = joinBill({ local, server, told, released: new Set() });
+  expect(lines.map(({ quantity }) => quantity)).toEqual([weight, 0.65]);
+});
+
 test('who has paid for a piece that was refused here meanwhile gets all of it back, also what was added last', () => {
   const fish = (quantity: number) => dish(RICE, { order_id: 'nota', quantity, satuan: 'kg' });
   const before = copy({}, { ...fish(2.5), ...off });

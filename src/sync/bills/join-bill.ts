@@ -3,6 +3,8 @@ import { groupBy } from '@/lib/group-by';
 import { priceTimesQty, subtractQty } from '@/lib/money/quantity';
 import type { AppliedDiscount } from '@/lib/order/cart-line';
 import { isByHand, storedDiscountOn } from '@/lib/order/discount';
+import { milliOf } from '@/lib/order/moved-lines';
+import { orderedPortions } from '@/lib/order/portion-id';
 import { textOf } from '@/lib/parse-object';
 import { serverNowIso } from '@/lib/server-clock';
 import type { Fact } from '@/sync/ground/server-values';
@@ -95,8 +97,10 @@ function withoutRefused({ local, server }: BillVersions): BillCopy {
     const isAsBefore = here.get(line.id)?.quantity === line.quantity;
     if (!isAsBefore || isCalledOff(line) || dish.some((one) => one !== line && !isCalledOff(one)))
       return line;
-    const refused = dish.filter(isNewlyRefused).map(({ quantity }) => Number(quantity));
-    const quantity = refused.reduce(subtractQty, Number(line.quantity));
+    const refused = dish.filter(isNewlyRefused);
+    // It weighs more than there was when some was taken off: somebody has weighed it anew.
+    if (line.satuan && milliOf(line) > (orderedPortions(refused) ?? Infinity)) return line;
+    const quantity = refused.map((one) => Number(one.quantity)).reduce(subtractQty, Number(line.quantity));
     return quantity > 0
       ? { ...line, quantity, subtotal: priceTimesQty(Number(line.unit_price), quantity) }
       : line;

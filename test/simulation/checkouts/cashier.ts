@@ -107,7 +107,7 @@ export class SlowCashier {
     const charged = await this.#toMoney.charge({ ...ways, by, bill }, answers);
     if (!charged) return;
     const { money: come, agreed, isFromPhone } = charged;
-    const isCounted = isFromPhone || answers.hasHeardOfPhone;
+    const isCounted = (isFromPhone && charged.by === 'qris') || answers.hasHeardOfPhone;
     if (this.hearsAtOnce && phone.hasPaidBefore(pressedAt) && !isCounted) {
       answers.faults.push(`${bill.toPay} are charged, though they have come by phone`);
     }

@@ -65,6 +65,8 @@ test('expected guests stay open until they sit, and their table can then be book
   await guests.click();
   await seat.click();
   await page.getByRole('button', { name: /Hendra.*Tamu Duduk/ }).waitFor();
+  // Whoever was tapped by mistake may still come.
+  await page.getByRole('button', { name: 'Seat di meja lain' }).waitFor();
 
   await page.getByRole('button', { name: 'Reservasi Baru' }).click();
   const table = page.getByLabel('Meja (opsional)');

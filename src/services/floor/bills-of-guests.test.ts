@@ -1,3 +1,4 @@
+import { QueryClient } from '@tanstack/react-query';
 import { beforeEach, expect, test } from 'vitest';
 import { getFirst, query, run, runBatch } from '@/db/database';
 import { mergeOpenOrders } from '@/services/bills/merge-orders';
@@ -12,6 +13,7 @@ import {
   readOrderDeposit,
 } from '@/services/order/ground/deposit';
 import { promoteOpenOrderToPaid } from '@/services/order/pay/pay-bill';
+import { cancelBill } from '@/services/order/undo/cancel-void';
 import { openTestDatabase } from '#test/database';
 import { reservationOf, reserveTable } from '#test/reservations';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
@@ -20,6 +22,7 @@ import {
   completeReservationsOf,
   giveBillToGuests,
   othersWithoutBillAt,
+  seatedWithoutBillQuery,
   setReservationStatus,
   whoIsBilledAt,
 } from './reservations';
@@ -103,6 +106,20 @@ test('who has paid all of a bill by phone keeps the deposit, and the next guests
   // Whoever is seated there with a deposit of their own comes first.
   await seat({ customerName: 'Hadi', depositAmount: 100_000 });
   expect(await dueOf(await serve(tables[0]!))).toBe(100_000);
+});
+
+test('guests who were taken for others can still be seated, and are asked about their deposit where they sit', async () => {
+  const guests = await seat();
+  const maySitElsewhere = () => new QueryClient().fetchQuery(seatedWithoutBillQuery(counter.outlet.id));
+  const strangers = await serve(tables[0]!);
+  expect(await maySitElsewhere()).toEqual([]);
+  await cancelBill([strangers], { userId: counter.owner, approvedBy: null, reason: 'Salah input' });
+  expect(await maySitElsewhere()).toEqual([guests]);
+  await setReservationStatus(guests, 'seated', counter.owner, { tableId: tables[1] });
+  const bill = await serve(tables[1]!);
+  expect(await findGuestsOfBill(bill)).toMatchObject([{ id: guests, deposit_amount: DP }]);
+  await giveBillToGuests(guests, bill, counter.owner);
+  expect([await dueOf(bill), await maySitElsewhere()]).toEqual([DP, []]);
 });
 
 test('who has sat down at a table is in the way of others until they have a bill or have left', async () => {

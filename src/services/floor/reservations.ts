@@ -5,7 +5,7 @@ import { logAction } from '@/db/audit';
 import { writeChecked, type CheckedChange } from '@/db/checked-change';
 import type { Tables } from '@/db/rows';
 import { hasChanges, insertRow, updateRow } from '@/db/statements';
-import { UNPAID_STATUS_SQL } from '@/db/order-status';
+import { UNDONE_STATUS_SQL, UNPAID_STATUS_SQL } from '@/db/order-status';
 import { committed } from '@/lib/committed';
 import { newRelatedId } from '@/lib/derived-id';
 import { isOverReservation, type ReservationStatus } from '@/lib/floor/reservation';
@@ -174,6 +174,21 @@ export function listTodayTableReservations(outletId: string): Promise<Reservatio
     [...ofTonight(outletId), todayWib()],
   );
 }
+
+/** Who counts as seated this evening and has no bill, or one that was called off: somebody else may have been meant. */
+export const seatedWithoutBillQuery = (outletId: string) =>
+  queryOptions({
+    queryKey: ['reservations-without-bill', outletId],
+    queryFn: async () => {
+      const guests = await query<{ id: string }>(
+        `SELECT id FROM ${GUESTS_SQL} AND pesan.status = 'seated' AND NOT EXISTS (
+           SELECT 1 FROM orders AS nota
+           WHERE (nota.id = pesan.order_id OR nota.reservation_id = pesan.id) AND NOT nota.${UNDONE_STATUS_SQL})`,
+        ofTonight(outletId),
+      );
+      return guests.map(({ id }) => id);
+    },
+  });
 
 /** Guests whose bills are paid have left. */
 export async function completeReservationsOf(orderId: string, userId: string): Promise<void> {

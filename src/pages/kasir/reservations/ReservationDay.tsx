@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { Fragment, useState } from 'react';
 import { QueryView } from '@/components/QueryView';
+import { Button } from '@/components/ui/Button';
 import { DetailPanel } from '@/components/ui/DetailPanel';
 import { Panel } from '@/components/ui/Panel';
 import { useNowTicker } from '@/components/use-now-ticker';
@@ -10,7 +11,7 @@ import { isPastArrivalGrace, reservationArrivalWindow } from '@/lib/floor/reserv
 import type { FloorStatusCode } from '@/lib/floor/table-status';
 import { ReservationCountdownLabel } from '@/pages/kasir/floor/ReservationCountdownLabel';
 import { TableSign } from '@/pages/kasir/floor/TableSign';
-import type { ReservationRow } from '@/services/floor/reservations';
+import { seatedWithoutBillQuery, type ReservationRow } from '@/services/floor/reservations';
 import { choosableTablesQuery, type ChoosableTable } from '@/services/floor/tables.service';
 import { useAppStore } from '@/stores/app.store';
 import { RESERVATION_STATUS_LABELS } from './reservation-texts';
@@ -34,6 +35,7 @@ export function ReservationDay({
 }) {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
   const { data: rooms } = useQuery(choosableTablesQuery(outletId));
+  const { data: withoutBill } = useQuery(seatedWithoutBillQuery(outletId));
   const now = useNowTicker();
   const [openId, setOpenId] = useState<string | null>();
   const reservations = useDayReservations(date);
@@ -49,17 +51,27 @@ export function ReservationDay({
     rooms?.flatMap(({ name, meja }) => meja.map((table) => [table.id, { room: name, ...table }] as const)),
   );
   const tableOf = ({ table_id }: ReservationRow) => (table_id ? places.get(table_id) : undefined);
-  const stepsOf = (reservation: ReservationRow) =>
-    reservation.status === 'confirmed' && (
-      <ReservationSteps
-        reservation={reservation}
-        mayManage={mayManage}
-        isLate={isPastArrivalGrace(reservation, now)}
-        // Its table may have been removed since.
-        tableId={rooms ? (tableOf(reservation)?.id ?? null) : reservation.table_id}
-        actions={actions}
-      />
+  const stepsOf = (reservation: ReservationRow) => {
+    if (withoutBill?.includes(reservation.id)) {
+      return (
+        <Button className="w-full" disabled={actions.busy} onClick={() => actions.seat(reservation, null)}>
+          Seat di meja lain
+        </Button>
+      );
+    }
+    return (
+      reservation.status === 'confirmed' && (
+        <ReservationSteps
+          reservation={reservation}
+          mayManage={mayManage}
+          isLate={isPastArrivalGrace(reservation, now)}
+          // Its table may have been removed since.
+          tableId={rooms ? (tableOf(reservation)?.id ?? null) : reservation.table_id}
+          actions={actions}
+        />
+      )
     );
+  };
   return (
     <>
       <QueryView

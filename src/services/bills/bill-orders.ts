@@ -2,7 +2,7 @@ import { bacaSerentak, query, type Query } from '@/db/database';
 import { IS_RENT_BILL_SQL, UNPAID_STATUS_SQL } from '@/db/order-status';
 import { committed } from '@/lib/committed';
 import { kunciBill } from '@/lib/order/open-bill';
-import { COUNTED_DEPOSIT_SQL, hasDeposit } from '@/services/order/ground/deposit';
+import { COUNTED_DEPOSIT_SQL, DEPOSIT_OF_SQL, hasDeposit } from '@/services/order/ground/deposit';
 import type { OrderRow } from '@/services/order/ground/order-row';
 import { mergeOpenOrders } from './merge-orders';
 import { holdOrder } from './take-over';
@@ -70,7 +70,7 @@ export function mayMergeOrder(
 /** Unpaid orders, the rent of games first, each with whether an earlier shift left it. */
 export function readUnpaidOrders(read: Query, condition: string, values: string[]): Promise<BillOrder[]> {
   return read(
-    `SELECT o.*, ${COUNTED_DEPOSIT_SQL} AS deposit_amount, COALESCE(asal.status = 'closed', 0) AS isInherited, ${IS_RENT_BILL_SQL} AS isRent,
+    `SELECT o.*, ${DEPOSIT_OF_SQL} AS reservation_id, ${COUNTED_DEPOSIT_SQL} AS deposit_amount, COALESCE(asal.status = 'closed', 0) AS isInherited, ${IS_RENT_BILL_SQL} AS isRent,
        EXISTS (SELECT 1 FROM order_discounts AS potongan WHERE potongan.order_id = o.id
          AND potongan.order_item_id IS NULL AND potongan.voucher_id IS NOT NULL) AS hasVoucher
      FROM orders AS o LEFT JOIN shifts AS asal ON asal.id = COALESCE(o.shift_id, o.shift_id_asal)

@@ -1,6 +1,7 @@
 import { QueryClient } from '@tanstack/react-query';
 import { beforeEach, expect, test } from 'vitest';
 import { getFirst, query, run, runBatch } from '@/db/database';
+import { gabungBillSemua } from '@/services/bills/merge-bills';
 import { mergeOpenOrders } from '@/services/bills/merge-orders';
 import { notaUntukDisatukan } from '@/services/bills/bill-orders';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
@@ -69,6 +70,16 @@ test('of two bills that two tablets have made for the same guests, one carries t
   expect(await pay(second)).toBe(DP);
   await run('UPDATE dining_reservations SET order_id = ?', [first]);
   expect(await pay(first)).toBe(0);
+});
+
+test('the bills that two tablets have made for the same guests can be joined where their deposit is', async () => {
+  const guests = await seat();
+  const [first, second] = [await serve(tables[0]!), await serve(tables[0]!)];
+  await run('UPDATE orders SET reservation_id = ?, deposit_amount = ? WHERE id = ?', [guests, DP, second]);
+  await expect(gabungBillSemua(second, [first], counter.owner)).rejects.toThrow('punya DP');
+  await gabungBillSemua(first, [second], counter.owner);
+  expect(await dueOf(first)).toBe(DP);
+  expect(await pay(first)).toBe(DP);
 });
 
 test('an order from a phone is that of the guests at its table once somebody says so', async () => {

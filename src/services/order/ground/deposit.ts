@@ -36,6 +36,14 @@ export const COUNTED_DEPOSIT_SQL = `(COALESCE(
       WHERE (pesan.id = o.reservation_id OR pesan.order_id = o.id)
         AND pesan.dp_nasib IS NULL AND ${DEPOSIT_CARRIER_SQL} IS o.id), 0))`;
 
+/**
+ * The reservation of the unpaid order `o`, unless another bill carries its deposit: two tablets may have served the same
+ * guests, and then this one is like any other.
+ */
+export const DEPOSIT_OF_SQL = `CASE WHEN EXISTS (
+    SELECT 1 FROM dining_reservations AS pesan WHERE pesan.id = o.reservation_id AND ${DEPOSIT_CARRIER_SQL} IS NOT o.id)
+  THEN NULL ELSE o.reservation_id END`;
+
 /** Nobody has ever opened a bill for the guests of the reservation `pesan`. */
 const NEVER_BILLED_SQL = `(COALESCE(pesan.order_id, '') = ''
   AND NOT EXISTS (SELECT 1 FROM orders WHERE reservation_id = pesan.id))`;

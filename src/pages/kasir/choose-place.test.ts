@@ -1,10 +1,13 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import type { Question } from '@/components/use-question';
 import { query } from '@/db/database';
 import { setReservationStatus } from '@/services/floor/reservations';
 import { useCartStore } from '@/stores/cart.store';
 import { keepCart, startSale } from '#test/cashier';
 import { reserveTable } from '#test/reservations';
-import { beginForBooked, chooseMode, chooseTable } from './choose-place';
+import { cartOf } from '#test/sale';
+import { beginAtTable, beginForBooked, chooseMode, chooseTable, orderForOthers } from './choose-place';
+import { findWhoseBill } from './whose-bill';
 
 test.each([
   ['guests who move before they order take their deposit along', 'table', true, [50_000, 0]],
@@ -29,6 +32,57 @@ test.each([
   expect(await query('SELECT reservation_id, deposit_amount FROM orders ORDER BY rowid')).toEqual(
     deposits.map((dp) => ({ reservation_id: dp > 0 ? guests : null, deposit_amount: dp })),
   );
+});
+
+test.each([true, false])(
+  'guests who are shown to another table before they order are asked about: %s',
+  async (isTheirs) => {
+    const counter = await startSale([], { orderType: 'dine_in' });
+    const tables = await query<{ id: string }>('SELECT id FROM dining_tables LIMIT 2');
+    const [booked, other] = tables.map(({ id }) => id) as [string, string];
+    const id = await reserveTable(counter);
+    await setReservationStatus(id, 'seated', counter.owner, { tableId: booked });
+    const ask = vi.fn<(question: Question) => Promise<boolean>>(() => Promise.resolve(isTheirs));
+    await beginForBooked(booked, { id, customer_name: 'Dewi' }, ask);
+    await beginAtTable(other, ask);
+    expect(ask.mock.calls.map(([{ title }]) => title)).toEqual(['Masih pesanan Dewi?']);
+    expect(useCartStore.getState()).toMatchObject({ tableId: other, reservationId: isTheirs ? id : null });
+    const [guests] = await query('SELECT table_id FROM dining_reservations WHERE id = ?', [id]);
+    expect(guests).toEqual({ table_id: isTheirs ? other : booked });
+  },
+);
+
+test('others at the table of booked guests get nothing of their deposit, and nobody is asked about it again', async () => {
+  const counter = await startSale([], { orderType: 'dine_in' });
+  const [table] = await query<{ id: string }>('SELECT id FROM dining_tables');
+  const id = await reserveTable(counter);
+  await setReservationStatus(id, 'seated', counter.owner, { tableId: table!.id });
+  const ask = vi.fn(() => Promise.resolve(true));
+  // Whoever took them for the guests has begun to order already.
+  await beginForBooked(table!.id, { id, customer_name: 'Dewi' }, ask);
+  useCartStore.setState({ items: await cartOf(1) });
+  await beginAtTable(table!.id, ask);
+  orderForOthers(id);
+  const { orderId } = await keepCart();
+  await findWhoseBill(orderId, ask);
+  expect(ask).not.toHaveBeenCalled();
+  expect(await query('SELECT deposit_amount FROM orders')).toEqual([{ deposit_amount: 0 }]);
+});
+
+test('whoever is served after booked guests whom another tablet has served isn’t asked about them', async () => {
+  const counter = await startSale([1], { orderType: 'dine_in' });
+  const tables = await query<{ id: string }>('SELECT id FROM dining_tables LIMIT 2');
+  const [booked, other] = tables.map(({ id }) => id) as [string, string];
+  const id = await reserveTable(counter);
+  await setReservationStatus(id, 'seated', counter.owner, { tableId: booked });
+  useCartStore.getState().setTable(booked);
+  await keepCart();
+  useCartStore.getState().clearCart();
+  const ask = vi.fn(() => Promise.resolve(true));
+  await beginForBooked(booked, { id, customer_name: 'Dewi' }, ask);
+  await beginAtTable(other, ask);
+  expect(ask).not.toHaveBeenCalled();
+  expect(useCartStore.getState()).toMatchObject({ tableId: other, reservationId: null });
 });
 
 test('what somebody else has ordered stays out of the order of guests who are shown to their table', async () => {

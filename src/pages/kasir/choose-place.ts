@@ -2,10 +2,15 @@ import type { useQuestion } from '@/components/use-question';
 import { formatQty } from '@/lib/money/quantity';
 import { countCartUnits } from '@/lib/order/cart-line';
 import type { OrderType } from '@/lib/order/order-values';
-import { OTHER_GUESTS, resolveReservationDeposit } from '@/services/order/ground/deposit';
+import {
+  OTHER_GUESTS,
+  resolveReservationDeposit,
+  type ReservationDeposit,
+} from '@/services/order/ground/deposit';
 import { useAppStore } from '@/stores/app.store';
 import { currentUserId } from '@/stores/auth.store';
 import { useCartStore } from '@/stores/cart.store';
+import { noteStrangers } from './whose-bill';
 
 type Ask = ReturnType<typeof useQuestion>['ask'];
 
@@ -15,10 +20,21 @@ export async function chooseTable(tableId: string, ask: Ask): Promise<void> {
   await leaveBookedTable(tableId, ask, () => setTable(tableId));
 }
 
+/** Begins an order at a table of the plan. Booked guests may have moved there, with what they have ordered or paid. */
+export async function beginAtTable(tableId: string, ask: Ask): Promise<void> {
+  const { items, tableId: before, setOrderType, setReservationId } = useCartStore.getState();
+  setOrderType('dine_in');
+  if (tableId !== before) await chooseTable(tableId, ask);
+  else if (items.length === 0) setReservationId(null);
+}
+
 /** A new order at a table would count for those who sit there without a bill. */
-export function orderForOthers(): void {
-  const { currentOrderId, reservationId, setReservationId } = useCartStore.getState();
-  if (!currentOrderId && !reservationId) setReservationId(OTHER_GUESTS);
+export function orderForOthers(seatedId: string): void {
+  const { currentOrderId, saleId, reservationId, setReservationId } = useCartStore.getState();
+  // Other booked guests may have moved there.
+  if (currentOrderId || (reservationId && reservationId !== seatedId)) return;
+  setReservationId(OTHER_GUESTS);
+  noteStrangers(saleId, seatedId);
 }
 
 export async function chooseMode(mode: OrderType, ask: Ask): Promise<void> {
@@ -62,28 +78,27 @@ export async function beginForBooked(
 async function leaveBookedTable(tableId: string | null, ask: Ask, leave: () => void): Promise<void> {
   const guests = await bookedGuests();
   if (!guests) return leave();
+  const { reservationId, name, isServed } = guests;
   const isTheirs = await ask({
-    title: 'Masih pesanan tamu reservasi?',
-    message: 'Pesanan ini dimulai di meja tamu reservasi. Bila mereka yang pindah, DP-nya ikut.',
+    title: `Masih pesanan ${name || 'tamu reservasi'}?`,
+    message: 'Pesanan ini dimulai di meja mereka. Bila mereka yang pindah, DP-nya ikut.',
     confirmLabel: 'Ya, mereka pindah',
     cancelLabel: 'Bukan, tamu lain',
   });
-  if (isTheirs && tableId) {
+  if (isTheirs && tableId && !isServed) {
     const { setReservationStatus } = await import('@/services/floor/reservations');
-    const userId = currentUserId();
-    await setReservationStatus(guests, 'seated', userId, { tableId });
+    await setReservationStatus(reservationId!, 'seated', currentUserId(), { tableId });
   }
   leave();
-  useCartStore.getState().setReservationId(isTheirs ? guests : null);
+  useCartStore.getState().setReservationId(isTheirs ? reservationId : null);
 }
 
-/** The reservation for whose guests the cart was begun, or who sit at its table with a deposit. */
-async function bookedGuests(): Promise<string | null> {
-  const { reservationId: known, currentOrderId, orderType, tableId } = useCartStore.getState();
+/** Those for whom the cart was begun, or who sit at its table with a deposit, unless another tablet has served them. */
+async function bookedGuests(): Promise<ReservationDeposit | null> {
+  const { reservationId, currentOrderId, orderType, tableId } = useCartStore.getState();
   // A saved bill takes its guests along.
   if (currentOrderId) return null;
   const outletId = useAppStore.getState().outlet?.id ?? '';
-  const place = { reservationId: known, orderType, tableId, outletId };
-  const { reservationId, dp } = await resolveReservationDeposit(place);
-  return known || dp > 0 ? reservationId : null;
+  const guests = await resolveReservationDeposit({ reservationId, orderType, tableId, outletId });
+  return guests.dp > 0 || (reservationId && !guests.isServed) ? guests : null;
 }

@@ -8,6 +8,12 @@ type Ask = ReturnType<typeof useQuestion>['ask'];
 /** Bills of which somebody has said here that they aren't these guests'. Asking once is enough. */
 const isStrangers = new Set<string>();
 
+export function noteStrangers(billId: string, guestsId: string): void {
+  isStrangers.add(keyOf(billId, guestsId));
+}
+
+const keyOf = (billId: string, guestsId: string) => `${billId}:${guestsId}`;
+
 export async function askWhoseBill(
   bill: {
     id: string;
@@ -18,7 +24,7 @@ export async function askWhoseBill(
   guests: PossibleGuests,
   ask: Ask,
 ): Promise<boolean> {
-  const key = `${bill.id}:${guests.id}`;
+  const key = keyOf(bill.id, guests.id);
   if (isStrangers.has(key) && !bill.isAnew) return false;
   const isTheirs = await ask({
     title: whoseBillQuestion(guests),

@@ -25,16 +25,16 @@ export function TableChoice({ onPay }: { onPay: () => void }) {
   const { act } = useAct();
   const close = () => useTableChoice.setState({ purpose: null });
   useEffect(() => close, []);
-  const select = (id: string, isForOthers?: boolean) => {
+  const select = (id: string, seatedId?: string) => {
     close();
     if (purpose === 'catat') {
       return act(async () => {
         await chooseTable(id, ask);
-        if (isForOthers) orderForOthers();
+        if (seatedId) orderForOthers(seatedId);
       });
     }
     useCartStore.getState().setTable(id);
-    if (isForOthers) orderForOthers();
+    if (seatedId) orderForOthers(seatedId);
     onPay();
   };
   return (

@@ -29,8 +29,8 @@ export function TablePickerDialog({
   outletId: string;
   chosenId: string | null;
   onCancel: () => void;
-  /** For others than those who sit there without a bill. */
-  onSelect: (tableId: string, isForOthers?: boolean) => void;
+  /** For others than the given guests, who sit there without a bill. */
+  onSelect: (tableId: string, seatedId?: string) => void;
 }) {
   const isBill = useCartStore((cart) => cart.isResumed);
   const rooms = useQuery(floorPlanQuery(outletId, useBusinessDate()));
@@ -53,7 +53,7 @@ export function TablePickerDialog({
         text={bookedTableText(taken, mealTimes, now)}
         mealTimes={mealTimes}
         onBack={() => setTaken(null)}
-        onSelect={() => onSelect(taken.id, taken.reservasi_duduk !== null)}
+        onSelect={() => onSelect(taken.id, taken.reservasi_duduk?.id)}
         onSeated={onCancel}
       />
     );

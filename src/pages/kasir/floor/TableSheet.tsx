@@ -132,7 +132,7 @@ function useContents(props: TableSheetProps): { body: ReactNode; footer?: ReactN
           </div>
         </div>
         {guests.notes && <p className="rounded-tombol bg-baki px-4 py-3">{guests.notes}</p>}
-        {!seated && table.status === 'available' && (
+        {(seated || table.status === 'available') && (
           <Button disabled={actions.isBusy} onClick={() => actions.startOrder(table)}>
             Pesanan tamu lain di meja ini
           </Button>

@@ -5,7 +5,7 @@ import { useTask } from '@/components/use-task';
 import { bookedTableQuestion, payingGuestsQuestion, type MealTimes } from '@/lib/floor/table-status';
 import { pathOf } from '@/lib/shell/screens';
 import type { OpenBillCard } from '@/lib/order/open-bill';
-import { beginForBooked, chooseTable } from '@/pages/kasir/choose-place';
+import { beginAtTable, beginForBooked, orderForOthers } from '@/pages/kasir/choose-place';
 import { screenFor, type OpenBillPurpose } from '@/pages/kasir/open-bill/use-open-bill';
 import { useSeatGuests } from '@/pages/kasir/reservations/use-seat-guests';
 import { useBillIntoCart } from '@/pages/kasir/use-bill-into-cart';
@@ -42,19 +42,6 @@ export function useTableActions(mealTimes: MealTimes, closeSheet: () => void) {
     });
   };
 
-  const orderAt = async ({ id }: FloorTable) => {
-    closeSheet();
-    const { items, setOrderType, setTable, setReservationId } = useCartStore.getState();
-    setOrderType('dine_in');
-    // What was ordered already may be that of booked guests who have moved here.
-    if (items.length > 0) await chooseTable(id, ask);
-    else {
-      setTable(id);
-      setReservationId(null);
-    }
-    void navigate(pathOf('cashier'));
-  };
-
   const orderFor = async (tableId: string, guests: Reservation) => {
     closeSheet();
     if (await beginForBooked(tableId, guests, ask)) return void navigate(pathOf('cashier'));
@@ -75,7 +62,11 @@ export function useTableActions(mealTimes: MealTimes, closeSheet: () => void) {
             message: <span className="whitespace-pre-line">{warning}</span>,
             confirmLabel: 'OK',
           })));
-      if (isWelcome && (await freeCart())) await orderAt(table);
+      if (!isWelcome || !(await freeCart())) return;
+      closeSheet();
+      await beginAtTable(table.id, ask);
+      if (table.reservasi_duduk) orderForOthers(table.reservasi_duduk.id);
+      void navigate(pathOf('cashier'));
     });
 
   return {

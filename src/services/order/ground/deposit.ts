@@ -4,6 +4,7 @@ import { SETTLED_STATUS_SQL, statusList, UNPAID_STATUS_SQL } from '@/db/order-st
 import { deleteSettingStatement, settingUpsertStatement } from '@/db/settings';
 import { updateRow } from '@/db/statements';
 import type { Tables } from '@/db/rows';
+import { isOverReservation } from '@/lib/floor/reservation';
 import { UNPAID_STATUSES, type OrderType } from '@/lib/order/order-values';
 import { positiveOrZero } from '@/lib/money/order-totals';
 import { serverNowIso } from '@/lib/server-clock';
@@ -67,9 +68,13 @@ export interface DepositRequest {
 export interface ReservationDeposit {
   /** Whose bill it is. */
   reservationId: string | null;
+  /** Theirs, as they have booked; empty where nobody has. */
+  name: string;
   dp: number;
   /** Whether the order itself has to name them: its deposit or its dishes are theirs alone. */
   isBound: boolean;
+  /** They have a bill already, or have left. */
+  isServed: boolean;
 }
 
 type Reservation = Tables['dining_reservations'];
@@ -85,12 +90,14 @@ export async function resolveReservationDeposit(
     [reservationId],
   );
   if (reservation?.outlet_id !== request.outletId) {
-    return { reservationId: request.reservationId, dp: 0, isBound: false };
+    return { reservationId: request.reservationId, name: '', dp: 0, isBound: false, isServed: false };
   }
-  const { deposit_amount, dp_nasib, carrier, jenis } = reservation;
-  const isFree = !isCalledOff(reservation) && !dp_nasib && (!carrier || carrier === request.exceptOrderId);
+  const { deposit_amount, dp_nasib, carrier, jenis, status, customer_name: name } = reservation;
+  const isBilled = Boolean(carrier) && carrier !== request.exceptOrderId;
+  const isFree = !isCalledOff(reservation) && !dp_nasib && !isBilled;
   const dp = isFree ? Math.max(0, Number(deposit_amount) || 0) : 0;
-  return { reservationId, dp, isBound: dp > 0 || jenis === 'pesanan' };
+  const isServed = isBilled || isOverReservation(status);
+  return { reservationId, name, dp, isBound: dp > 0 || jenis === 'pesanan', isServed };
 }
 
 /** Another order has taken the deposit that this one was checked with, or the guests were given it back. */

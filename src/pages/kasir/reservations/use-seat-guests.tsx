@@ -51,7 +51,8 @@ export function useSeatGuests(ask: Ask): {
     const found = await findBillOf(guests, tableId, ask);
     if (found === 'others') return seatWhereFree(guests, null, [...taken, tableId]);
     const { setReservationStatus } = await import('@/services/floor/reservations');
-    await setReservationStatus(guests.id, 'seated', currentUserId(), { tableId, orderId: found?.id });
+    const orderId = found === 'theirs' ? undefined : found?.id;
+    await setReservationStatus(guests.id, 'seated', currentUserId(), { tableId, orderId });
     return { tableId, hasBill: found !== null };
   };
   return {
@@ -69,18 +70,19 @@ export function useSeatGuests(ask: Ask): {
   };
 }
 
-/** Which bill at the table is that of the guests, or whether it is all others'. */
+/** Which bill at the table is that of the guests, unless it is known to be theirs or all others'. */
 async function findBillOf(
   guests: ReservationRow,
   tableId: string,
   ask: Ask,
-): Promise<{ id: string } | 'others' | null> {
+): Promise<{ id: string } | 'theirs' | 'others' | null> {
   // Another tablet may be serving them at this moment.
   await hearNewsFirst();
   const { billsOfNobodyAt, othersWithoutBillAt, whoIsBilledAt } =
     await import('@/services/floor/reservations');
-  const known = guests.order_id ? 'theirs' : await whoIsBilledAt(tableId, guests.id);
-  if (known === 'theirs') return null;
+  const known = await whoIsBilledAt(tableId, guests.id);
+  if (known === 'theirs') return known;
+  if (guests.order_id) return null;
   const outletId = useAppStore.getState().outlet?.id ?? '';
   const bills = await billsOfNobodyAt(tableId, outletId);
   for (const {

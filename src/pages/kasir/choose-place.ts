@@ -95,10 +95,11 @@ async function leaveBookedTable(tableId: string | null, ask: Ask, leave: () => v
 
 /** Those for whom the cart was begun, or who sit at its table with a deposit, unless another tablet has served them. */
 async function bookedGuests(): Promise<ReservationDeposit | null> {
-  const { reservationId, currentOrderId, orderType, tableId } = useCartStore.getState();
+  const { reservationId, currentOrderId, orderType, tableId, customerName } = useCartStore.getState();
   // A saved bill takes its guests along.
   if (currentOrderId) return null;
   const outletId = useAppStore.getState().outlet?.id ?? '';
-  const guests = await resolveReservationDeposit({ reservationId, orderType, tableId, outletId });
+  const cart = { reservationId, orderType, tableId, outletId, customerName };
+  const guests = await resolveReservationDeposit(cart);
   return guests.dp > 0 || (reservationId && !guests.isServed) ? guests : null;
 }

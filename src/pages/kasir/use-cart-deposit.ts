@@ -17,12 +17,14 @@ export function useCartMoney(): Required<Pick<OrderMoney, 'deposit_amount' | 'dp
 /** What the guests have paid for this bill before it is settled. */
 export function useCartDeposit() {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
-  const { currentOrderId, reservationId, orderType, tableId } = useCartStore();
+  const { currentOrderId, reservationId, orderType, tableId, ...cart } = useCartStore();
+  // Where it is known whose bill it is, typing a name doesn't ask anew.
+  const customerName = currentOrderId || reservationId !== null ? null : cart.customerName;
   return useQuery({
-    queryKey: ['dp-checkout', currentOrderId, outletId, reservationId, orderType, tableId],
+    queryKey: ['dp-checkout', currentOrderId, outletId, reservationId, orderType, tableId, customerName],
     queryFn: async () => {
       if (currentOrderId) return readOrderDeposit(currentOrderId);
-      const request = { reservationId, orderType, tableId, outletId };
+      const request = { reservationId, orderType, tableId, outletId, customerName };
       return { dp: (await resolveReservationDeposit(request)).dp, dpSaldo: 0, hilang: 0 };
     },
   });

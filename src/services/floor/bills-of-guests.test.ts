@@ -133,6 +133,33 @@ test('guests who were taken for others can still be seated, and are asked about 
   expect([await dueOf(bill), await maySitElsewhere()]).toEqual([DP, []]);
 });
 
+test.each([
+  ['whose order was called off', true],
+  ['who have sat down elsewhere', false],
+])('guests %s are asked about by their name at another table', async (_, isCalledOff) => {
+  const guests = await seat();
+  if (isCalledOff) {
+    const request = { userId: counter.owner, approvedBy: null, reason: 'Salah input' };
+    await cancelBill([await serve(tables[0]!)], request);
+  }
+  const [bill, others] = [await serve(tables[1]!), await serve(tables[1]!)];
+  await run("UPDATE orders SET customer_name = 'dewi ' WHERE id = ?", [bill]);
+  const asked = async (id: string) => (await findGuestsOfBill(id)).map((one) => one.id);
+  expect([await asked(bill), await asked(others)]).toEqual([[guests], []]);
+  await giveBillToGuests(guests, bill, counter.owner);
+  expect([await dueOf(bill), await asked(bill)]).toEqual([DP, []]);
+});
+
+test('guests who have changed places with others before they ordered are asked about by their name', async () => {
+  const others = await seat();
+  const guests = await seat({ customerName: 'Hadi', tableId: tables[1], depositAmount: 90_000 });
+  const bill = await serve(tables[0]!, null, 'Hadi');
+  expect(await dueOf(bill)).toBe(0);
+  expect(await findGuestsOfBill(bill)).toMatchObject([{ id: guests }, { id: others }]);
+  await giveBillToGuests(guests, bill, counter.owner);
+  expect(await dueOf(bill)).toBe(90_000);
+});
+
 test('who has sat down at a table is in the way of others until they have a bill or have left', async () => {
   const first = await seat({ customerName: 'Sari' });
   const next = await book();
@@ -221,8 +248,12 @@ async function seat(changes: Parameters<typeof reserveTable>[1] = {}): Promise<s
   return guests;
 }
 
-async function serve(tableId: string, reservationId: string | null = null): Promise<string> {
-  const place = { orderType: 'dine_in', tableId, reservationId } as const;
+async function serve(
+  tableId: string,
+  reservationId: string | null = null,
+  customerName = '',
+): Promise<string> {
+  const place = { orderType: 'dine_in', tableId, reservationId, customerName } as const;
   const { payment: _, ...sale } = cashSale(counter, await cartOf(9, 9), place);
   return (await saveOrderOpen({ ...sale, deliveryPartnerId: null })).orderId;
 }

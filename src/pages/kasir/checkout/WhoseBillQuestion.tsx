@@ -9,12 +9,12 @@ import { useCartStore } from '@/stores/cart.store';
 /** Guests at the bill's table may have paid a deposit, and only the cashier knows whether it is theirs. */
 export function WhoseBillQuestion() {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
-  const { currentOrderId: orderId, reservationId, orderType, tableId } = useCartStore();
+  const { currentOrderId: orderId, reservationId, orderType, tableId, customerName } = useCartStore();
   const billId = useCartStore(({ currentOrderId, items }) => currentOrderId ?? items[0]?.line_id);
   const { ask, question } = useQuestion();
   const { data: guests } = useQuery({
-    queryKey: ['nota-siapa', orderId, reservationId, orderType, tableId, outletId],
-    queryFn: () => findPossibleGuests({ orderId, reservationId, orderType, tableId, outletId }),
+    queryKey: ['nota-siapa', orderId, reservationId, orderType, tableId, outletId, customerName],
+    queryFn: () => findPossibleGuests({ orderId, reservationId, orderType, tableId, outletId, customerName }),
     enabled: billId !== undefined,
   });
   useEffect(() => {

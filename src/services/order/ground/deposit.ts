@@ -61,6 +61,8 @@ export interface DepositRequest {
   orderType: OrderType;
   tableId: string | null;
   outletId: string;
+  /** Whoever has booked may sit elsewhere. */
+  customerName?: string | null;
   /** The order being paid, which may already carry the deposit. */
   exceptOrderId?: string | null;
 }
@@ -124,6 +126,10 @@ export function billOfGuestsStatement(reservationId: string, orderId: string): B
 
 const SEATED = 'tamu_duduk:';
 const SEATED_GUESTS_SQL = `pesan.jenis <> 'pesanan' AND pesan.status = 'seated' AND ${NEVER_BILLED_SQL}`;
+
+/** Whether no bill carries the deposit of the guests `pesan`, who have come. */
+const WAITING_DEPOSIT_SQL = `(pesan.status IN ('seated', 'completed') AND pesan.deposit_amount > 0
+  AND pesan.dp_nasib IS NULL AND ${DEPOSIT_CARRIER_SQL} IS NULL)`;
 
 /** The newest order that people see here, for `seatedHereStatement`: what comes while they seat guests is news. */
 export async function lastSeenOrder(): Promise<number> {
@@ -218,13 +224,13 @@ export interface PossibleGuests {
 }
 
 /**
- * Guests who sit at the bill's table without one, or at one that it has left, or whose deposit was set free there:
- * only people know whether it is theirs. Whoever has just sat down comes first.
+ * Guests who sit at the bill's table without one, or at one that it has left, or whose deposit was set free there or
+ * goes by the bill's name: only people know whether it is theirs. Whoever has just sat down comes first.
  */
 export async function findPossibleGuests(
   bill: DepositRequest & { orderId: string | null },
 ): Promise<PossibleGuests[]> {
-  const { orderId, orderType, tableId, outletId } = bill;
+  const { orderId, orderType, tableId, outletId, customerName = '' } = bill;
   if (orderType !== 'dine_in' || !tableId) return [];
   // Guests of other tables may have joined them.
   const isKnown = orderId
@@ -238,21 +244,24 @@ export async function findPossibleGuests(
     : (await resolveReservationDeposit(bill)).reservationId !== null;
   if (isKnown) return [];
   return query<PossibleGuests>(
-    `SELECT pesan.id, pesan.customer_name, pesan.deposit_amount
-     FROM ${GUESTS_SQL} AND CASE WHEN ${SEATED_GUESTS_SQL}
-       THEN pesan.table_id = ? OR EXISTS (SELECT 1 FROM orders AS nota WHERE nota.id = ? AND ${SERVED_UNHEARD_SQL})
-       ELSE pesan.table_id IN (SELECT ? UNION SELECT table_id FROM meja_lama WHERE order_id = ?)
-         AND pesan.status IN ('seated', 'completed') AND pesan.deposit_amount > 0 AND pesan.dp_nasib IS NULL
-         AND ${DEPOSIT_CARRIER_SQL} IS NULL END
-     ORDER BY ${SEATED_GUESTS_SQL} DESC, pesan.deposit_amount > 0 DESC, pesan.id`,
-    [...ofTonight(outletId), tableId, orderId, tableId, orderId],
+    `WITH bill(id, table_id, name) AS (VALUES (?, ?, NULLIF(TRIM(?), '')))
+     SELECT pesan.id, pesan.customer_name, pesan.deposit_amount FROM bill, ${GUESTS_SQL}
+       AND (pesan.customer_name = bill.name COLLATE NOCASE AND ${WAITING_DEPOSIT_SQL}
+         OR CASE WHEN ${SEATED_GUESTS_SQL}
+           THEN pesan.table_id = bill.table_id
+             OR EXISTS (SELECT 1 FROM orders AS nota WHERE nota.id = bill.id AND ${SERVED_UNHEARD_SQL})
+           ELSE pesan.table_id IN (SELECT bill.table_id UNION SELECT table_id FROM meja_lama WHERE order_id = bill.id)
+             AND ${WAITING_DEPOSIT_SQL} END)
+     ORDER BY pesan.customer_name = bill.name COLLATE NOCASE DESC, ${SEATED_GUESTS_SQL} DESC, pesan.deposit_amount > 0 DESC, pesan.id`,
+    [orderId, tableId, customerName, ...ofTonight(outletId)],
   );
 }
 
 /** The same for a saved bill, where it stands now. */
 export async function findGuestsOfBill(orderId: string): Promise<PossibleGuests[]> {
   const [bill] = await query<Omit<DepositRequest, 'reservationId'>>(
-    `SELECT order_type AS orderType, table_id AS tableId, outlet_id AS outletId FROM orders WHERE id = ?`,
+    `SELECT order_type AS orderType, table_id AS tableId, outlet_id AS outletId, customer_name AS customerName
+     FROM orders WHERE id = ?`,
     [orderId],
   );
   return bill ? findPossibleGuests({ ...bill, orderId, reservationId: null }) : [];
@@ -272,18 +281,21 @@ export const ofTonight = (outletId: string) => [
 
 /**
  * A new order at a table is for those who have sat down there and have no bill yet. Beside a bill that may be theirs,
- * only people know.
+ * or by the name of others who wait for theirs, only people know.
  */
 async function seatedGuests(
   read: Query,
-  { orderType, tableId, outletId }: DepositRequest,
+  { orderType, tableId, outletId, customerName = '' }: DepositRequest,
 ): Promise<string | null> {
   if (orderType !== 'dine_in' || !tableId) return null;
+  const tonight = ofTonight(outletId);
   const seated = await read<{ id: string }>(
     `SELECT pesan.id FROM ${GUESTS_SQL} AND pesan.table_id = ? AND pesan.status = 'seated' AND ${NEVER_BILLED_SQL}
        AND NOT EXISTS (SELECT 1 FROM orders AS nota WHERE nota.table_id = pesan.table_id AND nota.${UNPAID_STATUS_SQL})
+       AND NOT EXISTS (SELECT 1 FROM ${GUESTS_SQL} AND pesan.table_id IS NOT ?
+         AND pesan.customer_name = NULLIF(TRIM(?), '') COLLATE NOCASE AND ${WAITING_DEPOSIT_SQL})
      LIMIT 2`,
-    [...ofTonight(outletId), tableId],
+    [...tonight, tableId, ...tonight, tableId, customerName],
   );
   return seated.length === 1 ? seated[0]!.id : null;
 }

@@ -81,6 +81,11 @@ test('guests play by the minute and for a package, eat meanwhile, and pay each o
   );
   expect(bill).toEqual([{ status: 'open', lines: 2, rent: 30_000 }]);
   expect(hall.games.map(({ status }) => status)).toEqual(['selesai', 'main']);
+
+  await openHall();
+  await page.getByRole('button', { name: 'Meja 2, Paket' }).click();
+  await page.getByRole('button', { name: 'Batalkan' }).click();
+  await page.getByText('Batal tidak mengembalikan uang paket').waitFor();
 });
 
 declare global {

@@ -3,6 +3,7 @@ import { useState, type ReactNode } from 'react';
 import type * as Games from '@/arena/games';
 import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
+import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
 import { ResultLine } from '@/components/ui/ResultLine';
 import { TextField } from '@/components/ui/TextField';
@@ -15,7 +16,14 @@ import { useArenaCommand } from './use-arena-command';
 type Choice = 'tambah' | 'pindah' | 'batal';
 
 /** Pause, more time, another table, or an end without a bill. */
-export function SessionCommands({ session, map, noun, openBill, onClose }: SessionProps) {
+export function SessionCommands({
+  session,
+  map,
+  noun,
+  openBill,
+  onClose,
+  isPaidAhead,
+}: SessionProps & { isPaidAhead: boolean }) {
   const [opened, setOpened] = useState<Choice | null>(null);
   const [reason, setReason] = useState('');
   const { save, busy, error } = useArenaCommand(
@@ -107,6 +115,12 @@ export function SessionCommands({ session, map, noun, openBill, onClose }: Sessi
             value={reason}
             onChange={setReason}
           />
+          {isPaidAhead && (
+            <Notice tone="awas">
+              Batal tidak mengembalikan uang paket yang sudah dibayar. Bila hanya salah pilih {noun}, pakai
+              Pindah. Bila tidak jadi main, kembalikan uangnya lewat Riwayat Transaksi.
+            </Notice>
+          )}
           <p className="text-kecil text-tinta-2">
             Lewat 5 menit hanya owner atau manajer lewat dashboard. Akhiri dengan Selesai supaya sewa
             tertagih.

@@ -44,6 +44,7 @@ export function SessionScreen({
   const [showsQr, setShowsQr] = useState(false);
   // The rent's bill, which arrives at the end, would be added to the rent that is still shown.
   const bills = useQuery({ ...sessionBillsQuery(session.id), enabled: !isEnding });
+  const isPaidAhead = session.cara === 'paket' && bills.data?.some(({ isRent }) => isRent) === false;
   const mayOrder = map.qr_pesan_menu !== false;
   const code = mayOrder ? unit.kode_akses : undefined;
   const openQr = () => setShowsQr(true);
@@ -81,7 +82,7 @@ export function SessionScreen({
           </div>
           <div className="flex flex-col gap-3 lebar:mt-auto">
             <CafeDebtNotice session={session} />
-            <SessionCommands {...props} />
+            <SessionCommands {...props} isPaidAhead={isPaidAhead} />
             {isLargeTablet && finish}
           </div>
         </div>

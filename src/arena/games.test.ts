@@ -61,7 +61,7 @@ test('a game is played, moved and billed; its table is free once the bill is pai
   await moveArenaSession(id, 'unit-3', 'ibu');
   expect(await states()).toEqual(['kosong', 'paket', 'main', 'kosong']);
 
-  const { order_id, rincian } = await finishArenaSession(id, 'ibu');
+  const { order_id, rincian } = await finishArenaSession(id, 'ibu', 'unit-3');
   await syncNow(true);
   const bill = await getFirst('SELECT notes, total, arena_sesi_id, arena_meja FROM orders WHERE id = ?', [
     order_id!,
@@ -204,10 +204,11 @@ describe.each<[string, Trouble]>([
     await setArenaSessionPaused(id, true, 'ibu');
     expect(await disturbed(`${path}/pindah`, () => moveArenaSession(id, 'unit-2', 'ibu'))).toEqual(told);
     await moveArenaSession(id, 'unit-2', 'ibu');
-    expect(await disturbed(`${path}/selesai`, () => finishArenaSession(id, 'ibu'))).toMatch(REFUSED);
-    await finishArenaSession(id, 'ibu').catch(() => undefined);
+    const finish = () => finishArenaSession(id, 'ibu', 'unit-2');
+    expect(await disturbed(`${path}/selesai`, finish)).toEqual(told);
+    const { order_id, rincian } = await finish();
     expect(await states()).toEqual(['kosong', 'selesai', 'kosong', 'kosong']);
-    expect(server.business.hall.games[0]!.orderIds).toHaveLength(1);
+    expect([server.business.hall.games[0]!.orderIds, rincian!.per_menit > 0]).toEqual([[order_id], true]);
   });
 });
 
@@ -220,7 +221,7 @@ test.each([200, 204])('what the server does without a word (%i) is done', async 
     ['pindah', () => moveArenaSession(session.id, 'unit-2', 'ibu')],
     ['tambah', () => addArenaSessionTime(session, 'paket-1', 'ibu')],
     ['batal', () => cancelArenaSession(session.id, 'Salah meja', 'ibu')],
-    ['selesai', () => finishArenaSession(session.id, 'ibu')],
+    ['selesai', () => finishArenaSession(session.id, 'ibu', 'unit-1')],
   ];
   void server.disturb(`${path}/batal`, { body: '<html>Masuk ke Wi-Fi</html>' });
   await expect(cancelArenaSession(session.id, 'Salah meja', 'ibu')).rejects.toThrow('butuh internet');
@@ -259,6 +260,8 @@ test('a game that was begun by mistake is called off with its bill, but not for 
   await expect(cancelArenaSession(id, 'Salah meja', 'ibu')).rejects.toThrow('Lewat 5 menit');
   hall.games[0]!.enteredAt = new Date().toISOString();
   await cancelArenaSession(id, 'Salah meja', 'ibu');
+  // On another tablet its screen may still be open.
+  await expect(finishArenaSession(id, 'ibu', 'unit-1')).rejects.toThrow('sudah tidak berjalan');
   expect(sync.records.find('orders', order_id)?.data.status).toBe('cancelled');
   expect((await states())[0]).toBe('kosong');
 });

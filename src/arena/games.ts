@@ -144,13 +144,29 @@ export async function setArenaSessionPaused(
 /** Rent is due when `per_menit` is above 0: the order is its bill. */
 export interface FinishedSession {
   order_id?: string | null;
-  rincian?: ArenaRentBreakdown | null;
+  rincian?: Pick<ArenaRentBreakdown, 'per_menit'> | null;
 }
 
-export async function finishArenaSession(sessionId: string, userId: string): Promise<FinishedSession> {
+/** The unit is where its cashier sees the game. */
+export async function finishArenaSession(
+  sessionId: string,
+  userId: string,
+  unitId: string,
+): Promise<FinishedSession> {
   const request = { method: 'POST', body: { user_id: userId } } as const;
   const path = sessionPath(sessionId, 'selesai');
-  return (await arenaRequest<FinishedSession | undefined>(path, request)) ?? {};
+  try {
+    return (await arenaRequest<FinishedSession | undefined>(path, request)) ?? {};
+  } catch (error) {
+    const answer = isUnclear(error) ? await fetchArenaMap().catch(() => null) : null;
+    if (!answer || answer.peta.unit.some(({ sesi }) => sesi?.id === sessionId)) throw error;
+    // It is over all the same, and what is due for it waits there.
+    const due = answer.peta.unit.find(({ unit }) => unit.id === unitId)?.menunggu_bayar;
+    if (due) return { order_id: due.order_id, rincian: { per_menit: due.biaya_sewa } };
+    // Somebody else may have called it off.
+    if (arenaErrorStatus(error) !== 0) throw error;
+    return {};
+  }
 }
 
 export async function cancelArenaSession(sessionId: string, reason: string, userId: string): Promise<void> {

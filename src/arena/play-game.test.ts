@@ -142,7 +142,7 @@ test('a game that has begun runs on, and what is left to do by hand is told', as
 });
 
 test('the end of a game leads to what is still owed for it', async () => {
-  const end = (id: string, openBill = open) => finishGame(id, counter.owner, openBill);
+  const end = (id: string, openBill = open) => finishGame(id, counter.owner, openBill, 'unit-1');
   const free = await packageOn({ paysNow: false });
   const byMinute = { ...free, start: { ...free.start, cara: 'menit', paket_id: '' } } as const;
   const { session: timed } = await startGame(byMinute, open);
@@ -167,9 +167,10 @@ test('a game that the server could not end goes on; one whose bill is not here i
   const { session } = await startGame(free, open);
   const stateOf = () => server.business.hall.games[0]!.status;
   void server.disturb(`${GAMES}/${session.id}/selesai`, 'lost');
-  await expect(finishGame(session.id, counter.owner, open)).rejects.toThrow('butuh internet');
+  const end = (openBill = open) => finishGame(session.id, counter.owner, openBill, 'unit-1');
+  await expect(end()).rejects.toThrow('butuh internet');
   expect([stateOf(), opened]).toEqual(['main', []]);
   await syncNow(true);
-  expect(await finishGame(session.id, counter.owner, refuse)).toBe(NOT_HERE);
+  expect(await end(refuse)).toBe(NOT_HERE);
   expect(stateOf()).toBe('selesai');
 });

@@ -63,8 +63,9 @@ export async function finishGame(
   sessionId: string,
   userId: string,
   openBill: OpenCentralBill,
+  unitId: string,
 ): Promise<string | null> {
-  const billId = await billOfFinished(sessionId, await finishArenaSession(sessionId, userId));
+  const billId = await billOfFinished(sessionId, await finishArenaSession(sessionId, userId, unitId));
   return billId ? openBill(billId) : null;
 }
 

@@ -6,6 +6,7 @@ import { openBusiness } from './for-test';
 import { joinServer, shareMasters } from './linked-tablet';
 
 const HOUR_MS = 3_600_000;
+const GAMES = '/api/v1/mobile/sync/arena/meja';
 
 test('guests play by the minute and for a package, eat meanwhile, and pay each once', async () => {
   const server = await startCentralServer();
@@ -31,7 +32,7 @@ test('guests play by the minute and for a package, eat meanwhile, and pay each o
   // An answer that makes no sense costs one visit.
   const unit = [{ unit: { id: 'tanpa-nama' } }];
   const peta = { unit, tarif_saat_ini: 30_000, sekarang: new Date().toISOString() };
-  void server.disturb('/api/v1/mobile/sync/arena/meja/peta', { body: { data: { peta } } });
+  void server.disturb(`${GAMES}/peta`, { body: { data: { peta } } });
   await openHall();
   await page.getByText('Layar ini tidak bisa dibuka').waitFor();
   await page.evaluate(() => (location.hash = '/beranda'));
@@ -82,10 +83,33 @@ test('guests play by the minute and for a package, eat meanwhile, and pay each o
   expect(bill).toEqual([{ status: 'open', lines: 2, rent: 30_000 }]);
   expect(hall.games.map(({ status }) => status)).toEqual(['selesai', 'main']);
 
+  // Its answer gets lost, and the hall can't be read: the overtime's bill is here first, and counts once.
+  const late = hall.games[1]!;
+  late.start = new Date(Date.now() - 2 * HOUR_MS).toISOString();
   await openHall();
-  await page.getByRole('button', { name: 'Meja 2, Paket' }).click();
+  await page.getByRole('button', { name: 'Meja 2, ' }).click();
   await page.getByRole('button', { name: 'Batalkan' }).click();
   await page.getByText('Batal tidak mengembalikan uang paket').waitFor();
+  await page.evaluate(noteUnpaid);
+  void server.disturb(`${GAMES}/sesi/${late.id}/selesai`, 'answer lost');
+  let isCutOff = true;
+  const cutOff = async () => {
+    while (isCutOff) await server.disturb(`${GAMES}/peta`, 'lost');
+  };
+  void cutOff();
+  await page.getByRole('button', { name: /^Selesai dan Tagih/ }).click();
+  await page.getByText(/butuh internet/).waitFor();
+  const isBilled = (id: string) =>
+    appDatabase
+      .query("SELECT id FROM orders WHERE arena_sesi_id = ? AND status = 'open'", [id])
+      .then((bills) => bills.length > 0);
+  await page.waitForFunction(isBilled, late.id);
+  // Screens hear of it at the end of the sync.
+  await page.waitForTimeout(1000);
+  await page.getByRole('button', { name: /^Selesai dan Tagih/ }).click();
+  await page.getByText('Sesi ini sudah tidak berjalan.').waitFor();
+  expect(await page.evaluate(() => unpaidTold)).toEqual([]);
+  isCutOff = false;
 });
 
 declare global {

@@ -246,7 +246,7 @@ class Evening {
     if (!game) return 'nobody plays';
     const session = await this.#sessionOf(app, game.id);
     const rate = this.#business.hall.tariffs[0]!.perHour;
-    await this.#surely(() => app.finishGame(game.id, counter.owner, this.#payLater));
+    await this.#surely(() => app.finishGame(game.id, counter.owner, this.#payLater, game.unitId));
     const shown = arenaRentalCost(
       session,
       Date.parse(game.endedAt!),

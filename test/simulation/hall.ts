@@ -41,7 +41,8 @@ export async function serveHall(cashier: Cashier): Promise<string> {
     return `a game begins on ${free.unit.nama} (${id})`;
   }
   if (world.random(2)) {
-    await app.finishArenaSession(session.id, counter.owner);
+    const { unit } = answer.peta.unit.find(({ sesi }) => sesi === session)!;
+    await app.finishArenaSession(session.id, counter.owner, unit.id);
     return `the game on ${session.unit_nama} is over`;
   }
   const { payment: _, ...bill } = app.cashSale(counter, await anyDishes(cashier));

@@ -165,14 +165,16 @@ async function addHour({ tablet: { app }, counter, business, book, gameId }: Han
 
 /** As "Selesai dan Tagih" does it. */
 async function endGame(hand: Hand): Promise<void> {
-  const { tablet, counter, gameId } = hand;
+  const { tablet, counter, business, gameId } = hand;
   const { app } = tablet;
-  const refusal = await app.finishGame(gameId!, counter.owner, async (orderId) => {
+  const { unitId } = business.hall.games.find(({ id }) => id === gameId)!;
+  const openBill = async (orderId: string) => {
     if (!(await app.awaitCentralBill(orderId, () => undefined))) return 'The bill has not come.';
     await openCheckout(app, await app.satukanTagihan(orderId, counter.owner));
     await payWhole(hand);
     return null;
-  });
+  };
+  const refusal = await app.finishGame(gameId!, counter.owner, openBill, unitId);
   if (refusal) throw new Error(refusal);
 }
 

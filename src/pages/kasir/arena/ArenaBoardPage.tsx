@@ -24,7 +24,7 @@ export function ArenaBoardPage() {
   const closeSession = () => setSessionId(null);
   const [problem, setProblem] = useState<string | null>(null);
   const { openBill, question } = useOpenCentralBill(NOT_HERE_YET);
-  const { finish, ending } = useFinishGame(openBill, (refusal) => {
+  const { finish, ending, isEnding } = useFinishGame(openBill, dataUpdatedAt, (refusal) => {
     setProblem(refusal);
     closeSession();
   });
@@ -47,7 +47,7 @@ export function ArenaBoardPage() {
           map={data.peta}
           hall={hall}
           openBill={openBill}
-          isEnding={ending !== null}
+          isEnding={isEnding(unit.sesi!.id)}
           onFinish={() => finish(unit)}
           onClose={closeSession}
         />

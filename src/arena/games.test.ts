@@ -75,19 +75,23 @@ test('a game is played, moved and billed; its table is free once the bill is pai
 
 test('what a guest has chosen by phone waits for its money, then for its table', async () => {
   const { business } = server;
-  const { id, order_id } = chooseByPhone(business, 'unit-1', 'paket-1', 'kasir');
+  const choice = chooseByPhone(business, 'unit-1', 'paket-1', 'kasir');
   expect((await fetchArenaMap()).qr).toMatchObject([
     { menahan_unit: true, status: 'menunggu', total: 28_000 },
   ]);
-  await expect(markQrStartOccupied(id, 'ibu')).rejects.toThrow('belum dibayar');
+  await expect(markQrStartOccupied(choice, 'ibu')).rejects.toThrow('belum dibayar');
   await expect(startArenaSession(START)).rejects.toThrow('Meja 1 sedang dipakai.');
-  business.sync.records.change('orders', order_id, { status: 'paid' });
+  business.sync.records.change('orders', choice.order_id, { status: 'paid' });
   expect((await states())[0]).toBe('tunggu');
 
   await startArenaSession(START);
   expect((await fetchArenaMap()).qr).toMatchObject([{ menahan_unit: false, status: 'bentrok' }]);
-  await expect(markQrStartOccupied(id, 'ibu')).rejects.toThrow('Meja 1 sedang dipakai.');
-  await markQrStartOccupied(id, 'ibu', 'unit-2');
+  await expect(markQrStartOccupied(choice, 'ibu')).rejects.toThrow('Meja 1 sedang dipakai.');
+  await markQrStartOccupied(choice, 'ibu', 'unit-2');
+  // The hall may still show the choice then, and somebody taps again.
+  await markQrStartOccupied(choice, 'ibu', 'unit-2');
+  // Somebody else plays where they had wanted to.
+  await expect(markQrStartOccupied(choice, 'ibu')).rejects.toThrow('sudah tidak ada');
   expect(await states()).toEqual(['main', 'paket', 'kosong', 'kosong']);
   expect((await fetchArenaMap()).qr).toEqual([]);
 });

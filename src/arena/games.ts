@@ -1,6 +1,12 @@
 import { query, run } from '@/db/database';
 import { UNPAID_STATUS_SQL } from '@/db/order-status';
-import type { ArenaAnswer, ArenaMap, ArenaRentBreakdown, ArenaSession } from '@/lib/arena/records';
+import type {
+  ArenaAnswer,
+  ArenaMap,
+  ArenaRentBreakdown,
+  ArenaSession,
+  QrStartEntry,
+} from '@/lib/arena/records';
 import { committed } from '@/lib/committed';
 import { arenaRequest, GalatMeja } from '@/services/central/arena-request';
 import { IdempotencyKeys } from './request-keys';
@@ -182,8 +188,15 @@ export async function removeArenaQueueEntry(entryId: string): Promise<void> {
 }
 
 /** The guest begins to play, on the unit that they chose or on this one. */
-export async function markQrStartOccupied(entryId: string, userId: string, unitId = ''): Promise<void> {
-  await tell(`/meja/qr/${encodeURIComponent(entryId)}/tandai`, { unit_id: unitId, user_id: userId });
+export async function markQrStartOccupied(
+  { id: entryId, unit_id: chosen, order_id: billId }: Pick<QrStartEntry, 'id' | 'unit_id' | 'order_id'>,
+  userId: string,
+  unitId = '',
+): Promise<void> {
+  const mark = { unit_id: unitId, user_id: userId };
+  await tellOrFind(`/meja/qr/${encodeURIComponent(entryId)}/tandai`, mark, ({ unit }) =>
+    unit.some(({ unit: { id }, sesi }) => id === (unitId || chosen) && billId && sesi?.order_id === billId),
+  );
 }
 
 /** Of the server's answer; 0 when there was none. */
@@ -210,7 +223,7 @@ async function tellOrFind(path: string, body: object, isDone: (map: ArenaMap) =>
 
 /** No answer came, or the server says that things aren't as they were: perhaps because of an earlier try. */
 function isUnclear(error: unknown): boolean {
-  return [0, 409].includes(arenaErrorStatus(error));
+  return [0, 404, 409].includes(arenaErrorStatus(error));
 }
 
 async function tell(path: string, body: object): Promise<void> {

@@ -213,19 +213,15 @@ class Evening {
     if (!unit) return 'no free table';
     const chosen = this.#business.hall.packages[0]!;
     const isPaid = this.#random(2) === 0;
-    const { id, order_id } = chooseByPhone(
-      this.#business,
-      unit.unit.id,
-      chosen.id,
-      isPaid ? 'qris' : 'kasir',
-    );
+    const entry = chooseByPhone(this.#business, unit.unit.id, chosen.id, isPaid ? 'qris' : 'kasir');
+    const { id, order_id } = entry;
     this.#bought.set(id, chosen.harga);
     if (!isPaid) {
       await app.sinkronSegeraDanTunggu();
       await this.#payBill({ tablet: { app } as Tablet, counter }, order_id!);
       await app.sinkronSegeraDanTunggu();
     }
-    await this.#surely(() => app.markQrStartOccupied(id, counter.owner));
+    await this.#surely(() => app.markQrStartOccupied(entry, counter.owner));
     return `began ${id}, chosen by phone and paid ${isPaid ? 'there' : 'here'}`;
   }
 

@@ -19,7 +19,7 @@ export function MarkOccupiedDialog({
     async () => {
       const { markQrStartOccupied } = await import('@/arena/games');
       // What refuses it stands on the board, where the table is.
-      return markQrStartOccupied(entry.id, currentUserId()).then(() => null, messageOf);
+      return markQrStartOccupied(entry, currentUserId()).then(() => null, messageOf);
     },
     {
       onDone: (refusal) => {

@@ -114,9 +114,9 @@ function PhoneStarts({
 }) {
   const [movingId, setMovingId] = useState<string | null>(null);
   const mark = useArenaCommand(
-    async ({ id, unitId }: { id: string; unitId?: string }) => {
+    async ({ entry, unitId }: { entry: QrStartEntry; unitId?: string }) => {
       const { markQrStartOccupied } = await import('@/arena/games');
-      await markQrStartOccupied(id, currentUserId(), unitId);
+      await markQrStartOccupied(entry, currentUserId(), unitId);
     },
     { onDone: () => setMovingId(null) },
   );
@@ -137,7 +137,7 @@ function PhoneStarts({
                   size="sedang"
                   className="min-w-0 flex-1 px-2!"
                   disabled={mark.busy}
-                  onClick={() => mark.save({ id: entry.id })}
+                  onClick={() => mark.save({ entry })}
                 >
                   Tandai {entry.unit_nama} Terisi
                 </Button>
@@ -162,7 +162,7 @@ function PhoneStarts({
                   size="sedang"
                   className="px-2!"
                   disabled={mark.busy}
-                  onClick={() => mark.save({ id: entry.id, unitId: unit.id })}
+                  onClick={() => mark.save({ entry, unitId: unit.id })}
                 >
                   {unit.nama}
                 </Button>

@@ -16,6 +16,7 @@ import { syncNow } from '@/sync/sync.service';
 import {
   addArenaSessionTime,
   ARENA_ADD_TIME_UNCERTAIN_MESSAGE,
+  ARENA_MAYBE_THEIRS_MESSAGE,
   ARENA_TIME_KNOWN_MESSAGE,
   cancelArenaSession,
   fetchArenaMap,
@@ -180,6 +181,8 @@ describe.each<[string, Trouble]>([
     const { id, order_id } = await startArenaSession(start);
     expect(server.business.hall.games).toMatchObject([{ id, orderIds: [order_id] }]);
     await expect(startArenaSession({ ...start, tamu_nama: 'Ani' })).rejects.toThrow('sedang dipakai');
+    void server.disturb(`${PATH}/peta`, 'lost');
+    await expect(startArenaSession(start)).rejects.toThrow(ARENA_MAYBE_THEIRS_MESSAGE);
   });
 
   test('an hour is added once, and the next one too', async () => {

@@ -8,6 +8,7 @@ import type {
   QrStartEntry,
 } from '@/lib/arena/records';
 import { committed } from '@/lib/committed';
+import { messageOf } from '@/lib/message-of';
 import { arenaRequest, GalatMeja } from '@/services/central/arena-request';
 import { IdempotencyKeys } from './request-keys';
 
@@ -17,7 +18,9 @@ export const ARENA_ADD_TIME_UNCERTAIN_MESSAGE =
   'Belum pasti tercatat. Tekan paket yang sama lagi untuk mencoba. Waktu tidak akan bertambah dua kali.';
 export const ARENA_TIME_KNOWN_MESSAGE =
   'Waktu tadi sudah tercatat. Mau tambah lagi? Tekan paketnya sekali lagi.';
+export const ARENA_MAYBE_THEIRS_MESSAGE = 'Mungkin tamu ini sudah main di situ. Tekan lagi untuk memeriksa.';
 const ANSWERED = 200;
+const TAKEN = 409;
 const LONGEST_GAME_MS = 24 * 60 * 60_000;
 
 export interface SessionStart {
@@ -69,8 +72,11 @@ export async function startArenaSession(typed: SessionStart): Promise<StartedSes
     return await arenaRequest('/meja/sesi', { method: 'POST', body: start, needsData: true });
   } catch (error) {
     // Where the answer got lost, the guest plays already; a second try finds the table taken by themselves.
-    const begun = isUnclear(error) ? await findSession(isTheirs).catch(() => undefined) : undefined;
+    const begun = isUnclear(error) ? await findSession(isTheirs).catch(() => null) : undefined;
     if (begun) return begun;
+    // Nobody could look: whoever gave them another table would have two clocks running for one guest.
+    if (begun === null && arenaErrorStatus(error) === TAKEN)
+      throw new GalatMeja(`${messageOf(error)} ${ARENA_MAYBE_THEIRS_MESSAGE}`, TAKEN);
     throw error;
   }
 }
@@ -223,7 +229,7 @@ async function tellOrFind(path: string, body: object, isDone: (map: ArenaMap) =>
 
 /** No answer came, or the server says that things aren't as they were: perhaps because of an earlier try. */
 function isUnclear(error: unknown): boolean {
-  return [0, 404, 409].includes(arenaErrorStatus(error));
+  return [0, 404, TAKEN].includes(arenaErrorStatus(error));
 }
 
 async function tell(path: string, body: object): Promise<void> {

@@ -43,6 +43,7 @@ import { addLine } from '#test/central-server/sync/new-bill';
 import { decide } from '#test/central-server/sync/proposals';
 import { heldRefusals, settleByHand } from '#test/central-server/sync/reconciliation';
 import { preOrder, reservationOf, reserveTable } from '#test/reservations';
+import { refund } from '#test/simulation/outside';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import * as bills from './bills/join-bill';
 import { MAYBE_SAME_MONEY } from './ground/pending-money';
@@ -935,6 +936,24 @@ test.each<[string, () => Promise<unknown>, RegExp[]]>([
     expect(told.toSorted()).toEqual(notices.map((text) => expect.stringMatching(text)));
   },
 );
+
+test('where the owner lets another payment of a bill count, what was given back for that one is known here', async () => {
+  const { business } = server;
+  const { records } = business.sync;
+  storeBill();
+  await sync();
+  const { items, potonganDimuat } = await resumeOrderToCart('nota');
+  records.change('orders', 'nota', { status: 'paid', total: 5000, struk_kode: 'lain' });
+  refund(business, records.find('orders', 'nota')!.data);
+  await promoteOpenOrderToPaid({ ...cashSale(counter, items), orderId: 'nota', potonganDimuat });
+  await refundOrder(undoing('nota'));
+  // All of it comes with the owner's decision.
+  void server.disturb('/api/v1/mobile/sync/pull', { status: 503 });
+  await syncNow(true);
+  settleByHand(business, heldRefusals(business)[0]!);
+  await sync(2);
+  expect(await query('SELECT id FROM refunds')).toEqual(records.rows('refunds').map(({ id }) => ({ id })));
+});
 
 test('a dish that was called off with its bill stays so when the server brings it back on another', async () => {
   storeBill();

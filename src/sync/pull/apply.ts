@@ -43,6 +43,7 @@ import { unitAt, type PulledRow, type PullStatement } from '@/sync/ground/statem
 import {
   checkPulledParents,
   findRowsMissingHardParents,
+  hasLostTwins,
   type CheckedTransactions,
 } from './transaction-parents';
 import { PLAIN_GUARD_TABLES, TRANSACTION_TABLE_SET, type TransactionTable } from './transaction-tables';
@@ -149,6 +150,7 @@ async function keepBooks(
     console.info('[sync] kursor transaksi ditahan satu putaran karena ada baris master yang baru ditolak');
     cursor.hold();
   }
+  if (await hasLostTwins(plan.transactions.checked)) cursor.hold();
   await cursor.passOver(tables.orders ?? [], plan.transactions.checked.indukBelumAda);
   await cursor.passOver([], bills.indukBelumAda);
   await bringInOlderRows(plan, facts, [

@@ -28,6 +28,8 @@ export interface CheckedTransactions {
   menyusul: Map<TransactionTable, PulledRow[]>;
   /** Master rows that weren't here yet when others named them. */
   indukBelumAda: Map<string, Set<string>>;
+  /** Rows that stand here under another id, as they came. */
+  kembar: Map<TransactionTable, PulledRow[]>;
   dilewati: Record<string, number>;
 }
 
@@ -67,6 +69,7 @@ class ParentCheck implements CheckedTransactions {
   readonly dilewatiBaris = new Map<TransactionTable, PulledRow[]>();
   readonly menyusul = new Map<TransactionTable, PulledRow[]>();
   readonly indukBelumAda = new Map<string, Set<string>>();
+  readonly kembar = new Map<TransactionTable, PulledRow[]>();
   readonly dilewati: Record<string, number> = {};
   readonly #accepted = new Map<string, Set<string>>();
   readonly #skipped = new Map<string, Set<string>>();
@@ -81,6 +84,7 @@ class ParentCheck implements CheckedTransactions {
     if (rows.length === 0) return;
     const stored = await this.#storedParents(parentReferencesOf(table), rows);
     const twins = await findTwins(table, rows);
+    if (twins.size > 0) this.kembar.set(table, [...twins]);
     const accepted: PulledRow[] = [];
     for (const row of rows) {
       const id = textOf(row.id);
@@ -178,6 +182,14 @@ async function findTwins(table: TransactionTable, rows: readonly PulledRow[]): P
   ).catch(() => []);
   const ids = new Map(stored.map((row) => [keyOf(row), row.id]));
   return new Set(compared.filter((row) => ids.has(keyOf(row)) && ids.get(keyOf(row)) !== row.id));
+}
+
+/** What some rows stood here as may be gone by now: a payment that the owner doesn't let count takes its refund along. */
+export async function hasLostTwins({ kembar }: CheckedTransactions): Promise<boolean> {
+  for (const [table, rows] of kembar) {
+    if ((await findTwins(table, rows)).size < rows.length) return true;
+  }
+  return false;
 }
 
 /** The checks that are left for the moment when the row is written. */

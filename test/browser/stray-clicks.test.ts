@@ -210,7 +210,7 @@ test('a slow second tap on a part of a payment doesn’t take that back', async 
   expect(await sheet.getByText('Sudah dibayar').isVisible()).toBe(true);
 });
 
-test('a tap that comes as soon as a button says something else, or lies where a table was, is not for it', async () => {
+test('a tap that comes as soon as a button says something else, or lies where a table was, is not for it, unless something was scanned since the last one', async () => {
   const { page } = await openForTest('#/dev/kit');
   await page.getByRole('heading', { name: 'Bahan layar' }).waitFor();
   const pressed = await page.evaluate(async () => {
@@ -241,7 +241,10 @@ test('a tap that comes as soon as a button says something else, or lies where a 
     await pause();
     tap();
     await say('Selesai 2');
+    await say('Transaksi baru');
+    document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }));
+    await say('Bayar Sekarang');
     return said;
   });
-  expect(pressed).toEqual(['Generate', 'Selesai', 'Selesai 2']);
+  expect(pressed).toEqual(['Generate', 'Selesai', 'Selesai 2', 'Bayar Sekarang']);
 });

@@ -56,6 +56,48 @@ test.each(['tablet', 'phone'] as const)(
   },
 );
 
+test('who counts while others sell reads what has to be counted again', async () => {
+  const { page } = await openBusiness(WITH_DATABASE, { screen: 'phone' });
+  const button = (name: string) => page.getByRole('button', { name, exact: true });
+  await page.evaluate(async () => {
+    const { insertRow, query, runBatch } = appDatabase;
+    const [outlet] = await query<{ id: string }>('SELECT id FROM outlets');
+    await runBatch(
+      ['Beras', 'Gula', 'Teh'].flatMap((name) => [
+        insertRow('inventory_materials', { id: name, name, unit: 'kg', is_active: 1 }),
+        insertRow('outlet_stocks', { id: name, outlet_id: outlet!.id, material_id: name, quantity: 10 }),
+      ]),
+    );
+  });
+  await page.evaluate(() => (location.hash = '/admin/inventory'));
+  await page.getByRole('tab', { name: 'Stok', exact: true }).click();
+  await button('Stok Opname').click();
+  for (const name of ['Beras', 'Gula', 'Teh']) await page.getByLabel(`Hasil hitung ${name}`).fill('9');
+  await page.evaluate(() => appDatabase.run("UPDATE outlet_stocks SET quantity = 8 WHERE id = 'Teh'"));
+  await button('Lanjut').click();
+  await button('Ya, Posting').click();
+
+  const counted = page.getByRole('list', { name: 'Hasil hitung' }).getByRole('listitem');
+  await expect
+    .poll(() => counted.first().innerText())
+    .toMatch(/^Teh\s+Tercatat 8 kg, selisih \+1 kg, hitung lagi/);
+  expect(await page.getByText(', hitung lagi').count()).toBe(1);
+  // Whoever goes on without it is told once more.
+  await button('Lanjut').click();
+  await page.getByText('Belum dihitung lagi sejak stoknya berubah: Teh.').waitFor();
+  await button('Kembali').click();
+  await page.getByLabel('Hasil hitung Teh').fill('7');
+  await button('Lanjut').click();
+  await button('Ya, Posting').click();
+  await page.getByText('Opname tercatat: 3 bahan disesuaikan, 0 cocok.').waitFor();
+  const stocks = 'SELECT quantity FROM outlet_stocks ORDER BY id';
+  expect(await page.evaluate((sql) => appDatabase.query(sql), stocks)).toEqual([
+    { quantity: 9 },
+    { quantity: 9 },
+    { quantity: 7 },
+  ]);
+});
+
 test('a kitchen makes one material out of others and takes it back', async () => {
   const { page } = await openBusiness(WITH_DATABASE, { screen: 'upright' });
   const button = (name: string) => page.getByRole('button', { name, exact: true });

@@ -31,6 +31,8 @@ interface Count {
   /** What the stock said to whoever counted: what is sold afterwards is in no count. */
   seen: Record<string, number | undefined>;
   notes: string;
+  /** What has moved since it was counted: nobody knows whether that still lay on the shelf. */
+  moved?: readonly string[];
 }
 const NOTHING: Count = { typed: {}, seen: {}, notes: '' };
 
@@ -51,9 +53,12 @@ export function StockOpnameDialog({
   const [sesiId] = useState(newId);
   const [current, setCurrent] = useState(opened);
   // Counting takes an hour, in which somebody may need another screen.
-  const [{ typed, seen, notes } = NOTHING, setCount, day] = useDraft<Count>(`opname:${outletId}`, {
-    isLasting: true,
-  });
+  const [{ typed, seen, notes, moved = [] } = NOTHING, setCount, day] = useDraft<Count>(
+    `opname:${outletId}`,
+    {
+      isLasting: true,
+    },
+  );
   const stocks = current.map((stock) => ({ ...stock, quantity: seen[stock.id] ?? stock.quantity }));
   const [search, setSearch] = useState('');
   const searched = useDeferredValue(search);
@@ -61,6 +66,7 @@ export function StockOpnameDialog({
   const [problem, setProblem] = useState<string | null>(null);
 
   const rows = buildOpnameRows(stocks, typed);
+  const uncertain = rows.filter(({ material_id: id, fisik }) => fisik !== null && moved.includes(id));
   const summary = summarizeOpname(rows);
   const posting = useSave(
     async () => {
@@ -71,10 +77,13 @@ export function StockOpnameDialog({
         if (error instanceof StokBergerak) {
           const now = await readStockToCount(userId, outletId);
           const counted = now.filter(({ id }) => typed[id]?.trim());
-          setCurrent(now);
+          const again = new Set([...moved, ...error.bahan.map(({ materialId }) => materialId)]);
+          setCurrent([...now.filter(({ id }) => again.has(id)), ...now.filter(({ id }) => !again.has(id))]);
+          setSearch('');
           setCount((before = NOTHING) => ({
             ...before,
             seen: Object.fromEntries(counted.map(({ id, quantity }) => [id, quantity])),
+            moved: [...again],
           }));
         }
         throw error;
@@ -102,6 +111,14 @@ export function StockOpnameDialog({
           Posting opname {summary.dihitung} bahan? Stok {summary.berbeda} bahan akan bergeser sebesar
           selisihnya dan tercatat atas nama Anda. Langkah ini tidak bisa diurungkan.
         </p>
+        {uncertain.length > 0 && (
+          <div className="mt-3">
+            <Notice tone="awas">
+              Belum dihitung lagi sejak stoknya berubah: {uncertain.map(({ nama }) => nama).join(', ')}. Yang
+              terjual sesudah dihitung akan tercatat masih ada.
+            </Notice>
+          </div>
+        )}
         <ul className="mt-3">
           {rows
             .filter(({ selisih }) => selisih)
@@ -163,6 +180,7 @@ export function StockOpnameDialog({
           row={(row) => (
             <CountRow
               row={row}
+              isUncertain={uncertain.includes(row)}
               typed={typed[row.material_id] ?? ''}
               disabled={posting.busy}
               onType={(count) => {
@@ -172,6 +190,7 @@ export function StockOpnameDialog({
                   ...before,
                   typed: { ...before.typed, [row.material_id]: count },
                   seen: { ...before.seen, [row.material_id]: count.trim() ? row.tercatat : undefined },
+                  moved: before.moved?.filter((id) => id !== row.material_id),
                 }));
               }}
             />
@@ -211,11 +230,14 @@ export function StockOpnameDialog({
 
 function CountRow({
   row,
+  isUncertain,
   typed,
   disabled,
   onType,
 }: {
   row: StockOpnameRow;
+  /** It has moved since it was counted. */
+  isUncertain: boolean;
   typed: string;
   disabled: boolean;
   onType: (count: string) => void;
@@ -233,6 +255,7 @@ function CountRow({
               , selisih <Difference row={row} />
             </>
           )}
+          {isUncertain && <span className="font-tebal text-awas">, hitung lagi</span>}
         </p>
       </div>
       <div className={`rounded-tombol ${fisik === 'invalid' ? 'inset-ring-2 inset-ring-bahaya' : ''}`}>

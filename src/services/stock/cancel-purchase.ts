@@ -26,6 +26,9 @@ const PURCHASE_UNSENT_GUARD_SQL = `EXISTS (SELECT 1 FROM purchase_orders WHERE i
   AND pernah_dikirim = 0 AND dibatalkan_pada IS NULL)`;
 const PAID = 'SELECT 1 FROM supplier_payments WHERE purchase_order_id = ?';
 
+/** Some of it is used up already. The right purchase brings as much again. */
+const WAY_ON = 'Catat dulu pembelian yang benar atau sesuaikan stoknya, lalu batalkan yang ini.';
+
 const MIN_REASON = 3;
 export const MAX_CANCEL_REASON = 200;
 
@@ -118,7 +121,7 @@ function decide(facts: Facts, { poId, sinkronBerjalan }: PurchaseCancelRequest) 
     const { id, name, stock, quantity } = material;
     if (stock + UNSEEN_QUANTITY < quantity) {
       throw new Error(
-        `Stok ${name} tinggal ${formatQty(stock)}, tidak cukup untuk dibatalkan ${formatQty(quantity)}.`,
+        `Stok ${name} tinggal ${formatQty(stock)}, tidak cukup untuk dibatalkan ${formatQty(quantity)}. ${WAY_ON}`,
       );
     }
     const takenOut = {

@@ -152,6 +152,16 @@ test('cancelling takes goods and prices back to the purchase before', async () =
   expect(await query('SELECT 1 FROM stock_mutations UNION SELECT 1 FROM purchase_order_items')).toEqual([]);
 });
 
+test('a mistyped purchase whose goods are used up in part can be cancelled once the right one is recorded', async () => {
+  const mistyped = await buy([line('beras', 3, 1100)]);
+  await run('UPDATE outlet_stocks SET quantity = 2');
+  await expect(cancel(mistyped)).rejects.toThrow('Catat dulu pembelian yang benar');
+  await buy([line('beras', 3, 110)]);
+  await cancel(mistyped);
+  expect(await stock()).toEqual({ quantity: 2, di_outlet: 110, umum: 110 });
+  expect(await listPurchaseOrders()).toMatchObject([{ total_amount: 330 }]);
+});
+
 test('what the younger of two outlets has bought is its own after a restart, too, and paid from its drawer', async () => {
   await run("INSERT INTO app_settings (key, value) VALUES ('outlet_id', 'timur')");
   clearCachedOutletId();

@@ -98,6 +98,26 @@ test('who counts while others sell reads what has to be counted again', async ()
   ]);
 });
 
+test('a log that is longer than its list says so, and so does its file', async () => {
+  const { page } = await openBusiness(WITH_DATABASE);
+  await page.evaluate(async () => {
+    const { insertRow, runBatch } = appDatabase;
+    await runBatch([
+      insertRow('inventory_materials', { id: 'beras', name: 'Beras', unit: 'kg', is_active: 1 }),
+      {
+        statement: `INSERT INTO stock_mutations (id, outlet_id, material_id, type, quantity, created_at)
+          SELECT 'm-' || key, outlets.id, 'beras', 'adjustment', 1, '2026-01-01T05:00:00.000Z'
+          FROM json_each('[' || SUBSTR(REPLACE(HEX(ZEROBLOB(201)), '00', ',1'), 2) || ']'), outlets`,
+      },
+    ]);
+  });
+  await page.evaluate(() => (location.hash = '/admin/inventory'));
+  await page.getByRole('tab', { name: 'Mutasi' }).click();
+  await page.getByText('Menampilkan 200 mutasi terbaru.').waitFor();
+  await page.getByRole('button', { name: 'Export CSV' }).click();
+  await page.getByText('Isinya hanya 200 baris terbaru.').waitFor();
+});
+
 test('a kitchen makes one material out of others and takes it back', async () => {
   const { page } = await openBusiness(WITH_DATABASE, { screen: 'upright' });
   const button = (name: string) => page.getByRole('button', { name, exact: true });

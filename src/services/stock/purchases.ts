@@ -121,12 +121,15 @@ export async function getPurchaseOrder(id: string): Promise<PurchaseOrderDetail 
   return purchase && { ...purchase, items };
 }
 
+/** So many are listed unless more are asked for. */
+export const MOST_PURCHASES = 100;
+
 /** The newest first, those that were cancelled too. */
 export function listPurchaseOrders({
   supplierId,
   from,
   to,
-  limit = 100,
+  limit = MOST_PURCHASES,
   offset = 0,
 }: PurchaseFilter = {}): Promise<PurchaseOrderRow[]> {
   const parts: [string, SqlValue][] = [];

@@ -40,9 +40,12 @@ export const materialUsageQuery = (from: string, to: string) =>
     queryFn: () => materialUsageReport(from, to),
   });
 
+/** So many are listed unless more are asked for. */
+export const MOST_MUTATIONS = 200;
+
 /** An outlet's movements, the newest first. */
 export async function listStockMutations({
-  limit = 200,
+  limit = MOST_MUTATIONS,
   offset = 0,
   ...filter
 }: StockMutationFilter = {}): Promise<StockMutationRow[]> {

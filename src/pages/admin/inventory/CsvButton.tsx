@@ -7,7 +7,16 @@ import { useAuthStore } from '@/stores/auth.store';
 import { useCanExportData } from '@/stores/hak-akses';
 
 /** Keeps the rows that are shown as a file, for whoever may take data out. */
-export function CsvButton({ rows, name }: { rows: readonly object[] | undefined; name: string }) {
+export function CsvButton({
+  rows,
+  name,
+  most = Infinity,
+}: {
+  rows: readonly object[] | undefined;
+  name: string;
+  /** The list ends after so many, and so does the file. */
+  most?: number;
+}) {
   const userId = useAuthStore((state) => state.currentUser?.id ?? '');
   const mayExport = useCanExportData();
   const { act, busy } = useAct({ fallback: 'Gagal ekspor.' });
@@ -20,7 +29,9 @@ export function CsvButton({ rows, name }: { rows: readonly object[] | undefined;
       onClick={() =>
         act(async () => {
           await saveCsvToDownload(toCsv((rows ?? []) as Record<string, unknown>[]), name, userId);
-          showToast(`${name} tersimpan di folder Unduhan.`);
+          const saved = `${name} tersimpan di folder Unduhan.`;
+          const isCut = (rows?.length ?? 0) >= most;
+          showToast(isCut ? `${saved} Isinya hanya ${most} baris terbaru.` : saved);
         })
       }
     >

@@ -15,11 +15,12 @@ import { withCapital } from '@/lib/text';
 import { toOwnTime } from '@/lib/server-clock';
 import { formatDateTime } from '@/lib/time';
 import { allMaterialsQuery } from '@/services/stock/materials';
-import { stockMutationsQuery, type StockMutationRow } from '@/services/stock/stock-history';
+import { MOST_MUTATIONS, stockMutationsQuery, type StockMutationRow } from '@/services/stock/stock-history';
 import type { StockMovementType } from '@/lib/stock/movement-type';
 import { useAppStore } from '@/stores/app.store';
 import { TabScreen, type TabHead } from '@/pages/admin/TabScreen';
 import { CsvButton } from './CsvButton';
+import { CutNote } from './CutNote';
 
 const TYPE_LABELS: Record<StockMovementType, string> = {
   purchase: 'Pembelian',
@@ -48,12 +49,18 @@ export function MutationsTab({ head }: { head: TabHead }) {
   const { data: materials = [] } = useQuery(allMaterialsQuery);
   const { isPhone } = useViewport();
   const active = Object.values(filter).filter(Boolean).length;
+  const found = mutations.data?.length ?? 0;
   return (
-    <TabScreen head={head} aside={<CsvButton rows={mutations.data} name="mutasi_stok.csv" />}>
+    <TabScreen
+      head={head}
+      aside={<CsvButton rows={mutations.data} name="mutasi_stok.csv" most={MOST_MUTATIONS} />}
+    >
       <Filters
         active={active}
         onClear={() => setFilter(NO_FILTER)}
-        summary={active > 0 && mutations.data ? `${mutations.data.length} mutasi cocok` : 'Mutasi terbaru'}
+        summary={
+          active > 0 && mutations.data && found < MOST_MUTATIONS ? `${found} mutasi cocok` : 'Mutasi terbaru'
+        }
       >
         <DateField label="Dari Tanggal" value={filter.from} onChange={(from) => change({ from })} />
         <DateField label="Sampai" value={filter.to} onChange={(to) => change({ to })} />
@@ -88,15 +95,18 @@ export function MutationsTab({ head }: { head: TabHead }) {
         }
       >
         {(rows) => (
-          <Panel flush>
-            <LongList
-              label="Mutasi stok"
-              rows={rows}
-              rowKey={({ id }) => id}
-              rowHeight={isPhone ? PHONE_ROW_HEIGHT : undefined}
-              row={(mutation) => <MutationRow mutation={mutation} isPhone={isPhone} />}
-            />
-          </Panel>
+          <>
+            <Panel flush>
+              <LongList
+                label="Mutasi stok"
+                rows={rows}
+                rowKey={({ id }) => id}
+                rowHeight={isPhone ? PHONE_ROW_HEIGHT : undefined}
+                row={(mutation) => <MutationRow mutation={mutation} isPhone={isPhone} />}
+              />
+            </Panel>
+            <CutNote shown={found} most={MOST_MUTATIONS} what="mutasi" />
+          </>
         )}
       </QueryView>
     </TabScreen>

@@ -14,12 +14,13 @@ import { SelectField } from '@/components/ui/SelectField';
 import { EmptyState } from '@/components/ui/StateMessage';
 import { pathOf } from '@/lib/shell/screens';
 import { formatDay } from '@/lib/time';
-import { purchaseOrdersQuery, type PurchaseOrderRow } from '@/services/stock/purchases';
+import { MOST_PURCHASES, purchaseOrdersQuery, type PurchaseOrderRow } from '@/services/stock/purchases';
 import { allSuppliersQuery } from '@/services/stock/suppliers';
 import { useHasPermission } from '@/stores/hak-akses';
 import { rowHint } from '@/pages/admin/row-hint';
 import { TabScreen, type TabHead } from '@/pages/admin/TabScreen';
 import { CsvButton } from './CsvButton';
+import { CutNote } from './CutNote';
 import { PurchaseOrderDetail } from './PurchaseOrderDetail';
 
 const NO_FILTER = { supplierId: '', from: '', to: '' };
@@ -49,7 +50,7 @@ function Purchases({ head }: { head: TabHead }) {
         isOpened: openedId !== null,
         isFiltered: active > 0,
       })}
-      aside={<CsvButton rows={purchases.data} name="purchase_orders.csv" />}
+      aside={<CsvButton rows={purchases.data} name="purchase_orders.csv" most={MOST_PURCHASES} />}
       footer={<AddButton label="Buat Pembelian" onClick={() => void navigate(pathOf('newPurchase'))} />}
     >
       <Filters
@@ -81,20 +82,23 @@ function Purchases({ head }: { head: TabHead }) {
         }
       >
         {(rows) => (
-          <Panel flush>
-            <LongList
-              label="Pembelian"
-              rows={rows}
-              rowKey={({ id }) => id}
-              row={(purchase) => (
-                <PurchaseRow
-                  purchase={purchase}
-                  selected={purchase.id === openedId}
-                  onOpen={() => setOpenedId(purchase.id === openedId ? null : purchase.id)}
-                />
-              )}
-            />
-          </Panel>
+          <>
+            <Panel flush>
+              <LongList
+                label="Pembelian"
+                rows={rows}
+                rowKey={({ id }) => id}
+                row={(purchase) => (
+                  <PurchaseRow
+                    purchase={purchase}
+                    selected={purchase.id === openedId}
+                    onOpen={() => setOpenedId(purchase.id === openedId ? null : purchase.id)}
+                  />
+                )}
+              />
+            </Panel>
+            <CutNote shown={rows.length} most={MOST_PURCHASES} what="pembelian" />
+          </>
         )}
       </QueryView>
       {openedId && <PurchaseOrderDetail key={openedId} id={openedId} onClose={() => setOpenedId(null)} />}

@@ -38,10 +38,22 @@ export function parseDecimal(typed: string): number | null {
 
 /** So much of something, in any fraction. Throws the sentence that refuses what was typed. */
 export function readAmount(typed: string): number {
-  if (hasThousandsPoint(typed.trim())) throw new Error(NO_THOUSANDS_POINT);
+  const unclear = unclearAmount(typed);
+  if (unclear) throw new Error(unclear);
   const amount = parseDecimal(typed);
   if (!amount) throw new Error('Jumlah harus lebih dari 0.');
   return amount;
+}
+
+/** Says how to type an amount that could be two; null for a clear one. */
+export function unclearAmount(typed: string): string | null {
+  const text = typed.trim();
+  if (hasThousandsPoint(text)) return NO_THOUSANDS_POINT;
+  // "12,000" of something in ml: nobody needs zeros behind a comma.
+  const [, whole] = /^([1-9]\d{0,2})(?:,000)+$/.exec(text) ?? [];
+  return whole
+    ? `${text} bisa berarti ${whole} atau ${text.replaceAll(',', '')}. Tulis salah satunya.`
+    : null;
 }
 
 /** "1.250" is twelve hundred and fifty to some and one and a quarter to others; "0.250" is clear. */

@@ -6,7 +6,7 @@ import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { SelectField } from '@/components/ui/SelectField';
 import { TextField } from '@/components/ui/TextField';
 import { useSave } from '@/components/use-save';
-import { formatQtyUnit, hasThousandsPoint, parseDecimal, readAmount } from '@/lib/money/quantity';
+import { formatQtyUnit, parseDecimal, unclearAmount } from '@/lib/money/quantity';
 import { recordStockMutation, type MaterialStockRow } from '@/services/stock/stock';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
@@ -57,7 +57,9 @@ export function StockMutationDialog({
   const saving = useSave(
     async (isConfirmed: boolean) => {
       if (!rule) return false;
-      const typed = hasThousandsPoint(amount.trim()) ? readAmount(amount) : parseDecimal(amount);
+      const unclear = unclearAmount(amount);
+      if (unclear) throw new Error(unclear);
+      const typed = parseDecimal(amount);
       if (!typed) throw new Error('Masukkan qty yang valid (> 0).');
       if (rule.needsNote && !notes.trim()) throw new Error('Keterangan wajib diisi untuk alasan ini.');
       if (!userId) throw new Error('User tidak ditemukan.');

@@ -14,7 +14,7 @@ import {
   summarizeOpname,
 } from '@/lib/stock/opname-count';
 import { refreshLowStockAlertCount } from './low-stock';
-import { postStockOpname, readStockToCount, type OpnameRequest } from './opname';
+import { listLastCounts, postStockOpname, readStockToCount, type OpnameRequest } from './opname';
 import { pendingPostingStatement } from './postings';
 
 beforeEach(async () => {
@@ -89,6 +89,8 @@ test('a count moves the stock by its difference, once, and says so in the log', 
   expect(await query("SELECT detail FROM audit_log WHERE action = 'stock_opname_sesi'")).toEqual([
     { detail: '{"dihitung":2,"berbeda":1,"cocok":1,"catatan":"Rak belakang"}' },
   ]);
+  // What was as expected was counted, too.
+  expect([...(await listLastCounts('pusat')).keys()]).toEqual(['beras', 'gula']);
 });
 
 test('a count that is posted meanwhile is not posted again', async () => {

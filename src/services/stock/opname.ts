@@ -1,3 +1,4 @@
+import { queryOptions } from '@tanstack/react-query';
 import { auditStatement } from '@/db/audit';
 import { writeChecked } from '@/db/checked-change';
 import { resolveOutletId } from '@/db/current-outlet';
@@ -38,6 +39,26 @@ export interface OpnameResult {
 
 const OUT_OF_BOUNDS = 'Jumlah bahan di luar batas yang wajar.';
 const POSTED = "SELECT 1 FROM stock_mutations WHERE reference_type = 'opname' AND reference_id = ?";
+
+export const lastCountsQuery = (outletId: string) =>
+  queryOptions({
+    queryKey: ['hitungan-terakhir', outletId],
+    queryFn: () => listLastCounts(outletId),
+    enabled: outletId !== '',
+  });
+
+/** When each material was counted last, as far as this tablet knows. */
+export async function listLastCounts(outletId: string): Promise<ReadonlyMap<string, string>> {
+  const counts = await query<{ id: string; at: string }>(
+    `SELECT material_id AS id, MAX(pada) AS at FROM (
+       SELECT material_id, pada FROM hitungan_stok WHERE outlet_id = ?1
+       UNION ALL SELECT material_id, created_at FROM stock_mutations
+       WHERE reference_type = 'opname' AND +outlet_id = ?1)
+     GROUP BY 1`,
+    [outletId],
+  );
+  return new Map(counts.map(({ id, at }) => [id, at]));
+}
 
 /** The stock to count against. Sales that still wait for their goods to be taken out are finished first. */
 export async function readStockToCount(userId: string, outletId: string): Promise<MaterialStockRow[]> {

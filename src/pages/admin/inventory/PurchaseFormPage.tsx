@@ -4,6 +4,7 @@ import { QueryView } from '@/components/QueryView';
 import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
 import { DateField } from '@/components/ui/DateField';
+import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
 import { RupiahInput } from '@/components/ui/RupiahInput';
 import { SaveBar } from '@/components/ui/SaveBar';
@@ -17,8 +18,9 @@ import { expenseDateInputBounds } from '@/lib/cash/expense-date';
 import { formatRupiah } from '@/lib/money/money';
 import { isOwnerOrManager } from '@/lib/people/hak-akses';
 import { pathOf } from '@/lib/shell/screens';
-import { todayWib } from '@/lib/time';
+import { formatDay, todayWib } from '@/lib/time';
 import { allMaterialsQuery } from '@/services/stock/materials';
+import { lastCountsQuery } from '@/services/stock/opname';
 import { createPurchaseOrder } from '@/services/stock/purchases';
 import { allSuppliersQuery } from '@/services/stock/suppliers';
 import { useAppStore } from '@/stores/app.store';
@@ -26,6 +28,7 @@ import { useAuthStore } from '@/stores/auth.store';
 import { useFormDraft } from '@/stores/drafts.store';
 import { MaterialLines } from './MaterialLines';
 import {
+  countedSince,
   newPurchaseLine,
   purchaseInputOf,
   purchaseLineTotal,
@@ -59,6 +62,8 @@ export function PurchaseFormPage() {
     notes: '',
     lines,
   });
+  const { data: counts } = useQuery(lastCountsQuery(outletId));
+  const counted = counts ? countedSince(form, counts, todayWib()) : [];
   const [isAddingSupplier, setAddingSupplier] = useState(false);
 
   const saving = useSave(
@@ -149,6 +154,18 @@ export function PurchaseFormPage() {
           )}
           below={(line) => purchaseLineTotal(line) > 0 && `= ${formatRupiah(purchaseLineTotal(line))}`}
         />
+        {counted.length > 0 && (
+          <div className="mt-4">
+            <Notice tone="awas">
+              {materials
+                .filter(({ id }) => counted.includes(id))
+                .map(({ name }) => name)
+                .join(', ')}{' '}
+              sudah dihitung sejak {formatDay(form.purchaseDate)}. Yang waktu itu sudah ada di rak jadi
+              tercatat dua kali: hitung lagi sesudah pembelian ini disimpan.
+            </Notice>
+          </div>
+        )}
       </Panel>
       {isAddingSupplier && (
         <QuickSupplierDialog

@@ -1,6 +1,6 @@
 import { validateExpenseDate } from '@/lib/cash/expense-date';
 import { parseDecimal } from '@/lib/money/quantity';
-import { todayWib } from '@/lib/time';
+import { todayWib, wibDate } from '@/lib/time';
 import type { PurchaseOrderInput } from '@/services/stock/purchases';
 import { newMaterialLine, readMaterialLines, type MaterialLine } from './material-lines';
 
@@ -27,6 +27,20 @@ export function purchaseLineTotal({ qty, unitCost }: PurchaseLine): number {
 
 export function purchaseTotal(lines: readonly PurchaseLine[]): number {
   return lines.reduce((sum, line) => sum + purchaseLineTotal(line), 0);
+}
+
+/**
+ * The materials of a purchase that is entered days late, and that were counted since it was made: what lay on the shelf
+ * by then is in the stock already.
+ */
+export function countedSince(
+  { purchaseDate, lines }: PurchaseForm,
+  counts: ReadonlyMap<string, string>,
+  today: string,
+): string[] {
+  if (!purchaseDate || purchaseDate >= today) return [];
+  const ids = new Set(lines.map(({ materialId }) => materialId));
+  return [...ids].filter((id) => counts.has(id) && wibDate(counts.get(id)!) >= purchaseDate);
 }
 
 /** What will be stored, or the sentence that says what is missing. Only empty lines are left out. */

@@ -275,12 +275,16 @@ test('a purchase leads back to the list that it was begun on and names its debt,
   await page.getByLabel('Bahan Baku 1').selectOption('Beras (kg)');
   await page.getByLabel('Qty').fill('2');
   await page.getByLabel('Harga per kg').fill('14000');
+  const day = await page.getByLabel('Tanggal Pembelian').inputValue();
   await save.click();
   await page.getByRole('list', { name: 'Pembelian' }).getByText('Toko Makmur').waitFor();
   // Whoever has paid at the door records that where the debt is.
   await page.getByText(/Rp.28\.000 tercatat sebagai hutang supplier/).waitFor();
   await page.getByRole('button', { name: 'Buka Piutang & Hutang' }).click();
-  await page.getByRole('list', { name: 'Hutang supplier' }).getByText('Toko Makmur').waitFor();
+  const debts = page.getByRole('list', { name: 'Hutang supplier' });
+  await debts.getByText('Toko Makmur').waitFor();
+  // Without an invoice, it is known by its day.
+  await debts.getByText(`${day} · Tanpa nomor faktur`).waitFor();
 });
 
 test('what is added by two quick taps is there once', async () => {

@@ -21,6 +21,8 @@ export interface Payable {
   purchase_order_id: string;
   supplier_id: string | null;
   supplier_name: string | null;
+  /** Market traders write no invoices: by its day people know what was delivered. */
+  purchase_date: string;
   po_number: string | null;
   total: number;
   paid_amount: number;
@@ -45,7 +47,7 @@ export const payableTotalQuery = queryOptions({
 export function listPayables(): Promise<Payable[]> {
   return query(
     `SELECT po.id AS purchase_order_id, po.supplier_id, suppliers.name AS supplier_name,
-       po.invoice_number AS po_number, po.total_amount AS total,
+       po.purchase_date, po.invoice_number AS po_number, po.total_amount AS total,
        po.paid_amount, ${OUTSTANDING_SQL} AS outstanding, po.created_at
      FROM purchase_orders AS po LEFT JOIN suppliers ON suppliers.id = po.supplier_id
      WHERE ${OWED_SQL} ORDER BY po.purchase_date`,

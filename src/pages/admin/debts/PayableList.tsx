@@ -7,6 +7,7 @@ import { Panel } from '@/components/ui/Panel';
 import { EmptyState } from '@/components/ui/StateMessage';
 import { canPaySupplier } from '@/lib/people/hak-akses';
 import { formatRupiah } from '@/lib/money/money';
+import { formatDay } from '@/lib/time';
 import { payablesQuery, payableTotalQuery } from '@/services/cash/payables';
 import { useAuthStore } from '@/stores/auth.store';
 import type { PaymentTarget } from './ReceivablesPayablesPage';
@@ -38,6 +39,7 @@ export function PayableList({ onPay }: { onPay: (target: PaymentTarget) => void 
                 row={({
                   purchase_order_id: id,
                   supplier_name,
+                  purchase_date,
                   po_number,
                   paid_amount: paid,
                   outstanding,
@@ -48,8 +50,9 @@ export function PayableList({ onPay }: { onPay: (target: PaymentTarget) => void 
                       title={label}
                       detail={
                         <>
-                          {paid > 0 && `sudah dibayar ${formatRupiah(paid)} · `}
-                          {po_number ? `Faktur ${po_number}` : 'Tanpa nomor faktur'}
+                          {formatDay(purchase_date)}
+                          {paid > 0 && ` · sudah dibayar ${formatRupiah(paid)}`}
+                          {po_number ? ` · Faktur ${po_number}` : ' · Tanpa nomor faktur'}
                         </>
                       }
                       amount={<Amount value={outstanding} className="font-tebal" />}

@@ -3,7 +3,15 @@ import { expect, onTestFinished, test } from 'vitest';
 import { newId } from '@/lib/uuid';
 import { startCentralServer } from '#test/central-server/server';
 import { clickTwice, WITH_DATABASE } from './app';
-import { addFirstItem, buyerName, openShift, OWNER_PIN, photographPayment, tapPin } from './business';
+import {
+  addFirstItem,
+  buyerName,
+  openShift,
+  OWNER_PIN,
+  payLater,
+  photographPayment,
+  tapPin,
+} from './business';
 import { openBusiness } from './for-test';
 import { connectByCode, joinServer, SERVER_PIN, shareMasters } from './linked-tablet';
 
@@ -73,6 +81,24 @@ test('a guest whose dishes nobody has marked as made is found, and the cashier l
   await found.getByRole('button', { name: /^Buka / }).click();
   await page.waitForURL(/kasir\/kds/);
   await page.getByRole('button', { name: 'Siap', exact: true }).waitFor();
+});
+
+test('where nobody marks dishes as made, whoever has eaten is listed, and pays', async () => {
+  const { page } = await openBusiness(WITH_DATABASE, { screen: 'phone' });
+  await openShift(page, '200000');
+  await page.getByLabel('Mode order').selectOption('takeaway');
+  for (const name of ['Ratna', 'Hendra']) {
+    await page.locator('[data-menu]', { hasText: 'Es Jeruk' }).click();
+    await payLater(page, { name });
+    await page.getByText(`Pesanan atas nama ${name} tersimpan`).waitFor();
+  }
+  await page.evaluate(() => (location.hash = '/kasir/open-bill'));
+  await page.getByText('belum termasuk 2 bill di Dapur').waitFor();
+  await page.getByRole('button', { name: /^Hendra/ }).waitFor();
+  await page.getByRole('button', { name: /^Ratna/ }).click();
+  await page.getByRole('button', { name: 'Sudah dibuat' }).click();
+  await page.getByRole('button', { name: /Uang pas/ }).click();
+  await page.locator('[data-uji="lunas"]').waitFor();
 });
 
 test('for a bill that the server doesn’t have, its QR is asked for once, until somebody wants it again, and moves no button', async () => {

@@ -44,6 +44,7 @@ type Opened = BillDialog | { view: 'qr'; card: OpenBillCard };
 export function OpenBillPage() {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
   const hasArena = useArenaEnabled();
+  const kitchen = useKitchenName();
   const [search, setSearch] = useState('');
   const [openKey, setOpenKey] = useState<string | null>(null);
   const [opened, setOpened] = useState<Opened | null>(null);
@@ -75,13 +76,13 @@ export function OpenBillPage() {
   const key = normalizeBillSearch(useDeferredValue(search));
   const games = shown.filter(({ arenaSesiId }) => arenaSesiId);
   const [kind, setKind] = useBillKind({ arena: games.length, kafe: shown.length - games.length });
-  const listed = shown.filter((card) =>
-    key ? matchesBillSearch(card, key) : !hasArena || Boolean(card.arenaSesiId) === (kind === 'arena'),
-  );
+  const isOfKind = (card: OpenBillCard) => !hasArena || Boolean(card.arenaSesiId) === (kind === 'arena');
+  const listed = shown.filter((card) => (key ? matchesBillSearch(card, key) : isOfKind(card)));
   const found = key ? seated.filter((card) => matchesBillSearch(card, key)) : [];
   const foundUnmade = unmade.filter((card) =>
     key ? matchesBillSearch(card, key) : soughtId !== null && card.orderIds.includes(soughtId),
   );
+  const otherUnmade = key ? [] : unmade.filter((card) => isOfKind(card) && !foundUnmade.includes(card));
   const { shown: cards, isGone, ignoreBlindTap } = useSteadyOrder(listed, keyOf, `${kind} ${key}`);
   const { visible, end } = useGrowingList(cards, `${kind} ${key}`);
   const close = () => setOpened(null);
@@ -106,6 +107,11 @@ export function OpenBillPage() {
     },
     [keyOf, open, run, giveUp],
   );
+  const elsewhere = [
+    ...(seated.length > 0 ? [`${seated.length} bill di meja`] : []),
+    ...(unmade.length > 0 ? [`${unmade.length} bill di ${kitchen}`] : []),
+  ];
+  const payUnmade = maySettle ? (card: OpenBillCard) => open(card, 'bayar') : undefined;
 
   return (
     <Screen
@@ -115,9 +121,9 @@ export function OpenBillPage() {
           <>
             {shown.length} bill belum dibayar ·{' '}
             {formatRupiah(shown.reduce((sum, { total }) => sum + total, 0))}
-            {seated.length > 0 && (
+            {elsewhere.length > 0 && (
               <span className="block ceper:inline">
-                <span className="hidden ceper:inline"> · </span>belum termasuk {seated.length} bill di meja
+                <span className="hidden ceper:inline"> · </span>belum termasuk {elsewhere.join(' dan ')}
               </span>
             )}
           </>
@@ -148,13 +154,19 @@ export function OpenBillPage() {
           />
         )}
       </div>
-      {foundUnmade.length > 0 && <UnmadeBills bills={foundUnmade} />}
+      {foundUnmade.length > 0 && <UnmadeBills bills={foundUnmade} onPay={payUnmade} />}
       <QueryView
         query={bills}
         shown={cards}
         empty={
           found.length + foundUnmade.length === 0 && (
-            <NoBills search={key} kind={hasArena ? kind : null} hidden={hidden} atTables={seated.length} />
+            <NoBills
+              search={key}
+              kind={hasArena ? kind : null}
+              hidden={hidden}
+              isHiddenListed={otherUnmade.length > 0}
+              atTables={seated.length}
+            />
           )
         }
       >
@@ -181,6 +193,7 @@ export function OpenBillPage() {
           </div>
         )}
       </QueryView>
+      {!end && otherUnmade.length > 0 && <UnmadeBills bills={otherUnmade} onPay={payUnmade} />}
       {found.length > 0 && <BillsAtTables bills={found} />}
       {opened?.view === 'qr' && (
         <GuestBillQrPanel orderId={opened.card.orderIds[0]!} opensBill onClose={close} />
@@ -197,11 +210,14 @@ function NoBills({
   search,
   kind,
   hidden,
+  isHiddenListed,
   atTables,
 }: {
   search: string;
   kind: BillKind | null;
   hidden: number;
+  /** Below, with the button that leads to the kitchen. */
+  isHiddenListed: boolean;
   atTables: number;
 }) {
   const kitchen = useKitchenName();
@@ -220,7 +236,7 @@ function NoBills({
       }
       action={
         <div className="flex flex-wrap justify-center gap-2 empty:hidden">
-          {waiting && <KitchenButton />}
+          {waiting && !isHiddenListed && <KitchenButton />}
           {plan && <PlanButton />}
         </div>
       }

@@ -134,6 +134,45 @@ test('with letters twice as large, totals, the change and the day’s sales keep
   await expectWhole(today);
 });
 
+test('with letters twice as large, a phone shows all digits of a price and of an amount that is typed above its keyboard', async () => {
+  const { page } = await openBusiness(WITH_DATABASE, { screen: 'phone' });
+  const canBeRead = async (field: Locator, amount: string) => {
+    await page.setViewportSize({ width: 360, height: 616 });
+    await field.click();
+    // The keyboard takes half of the screen.
+    await page.setViewportSize({ width: 360, height: 296 });
+    await field.press('ControlOrMeta+a');
+    await page.keyboard.type(amount);
+    await expect.poll(() => field.evaluate(isReadable)).toBe(true);
+  };
+  await openShift(page, '100000');
+  await page.getByLabel('Mode order').selectOption('takeaway');
+  await page.evaluate(enlargeLetters, { times: 2, names: [...LETTERS, ...SMALL_LETTERS] });
+  const dish = page.locator('[data-menu]', { hasText: 'Es Jeruk' });
+  for (let portion = 1; portion <= 12; portion += 1) await dish.click();
+  await page.getByRole('button', { name: '12× Es Jeruk, kurangi' }).waitFor();
+  await expectWhole(dish);
+  await page.getByRole('button', { name: /^Bayar Sekarang/ }).click();
+  await canBeRead(page.getByLabel('Diterima tunai'), '150000');
+  await arriveAt(page, '/shift/close');
+  await canBeRead(page.getByLabel('Uang di laci', { exact: true }), '2697900');
+
+  await page.evaluate(() =>
+    appDatabase.run(`INSERT INTO receivables (id, outlet_id, customer_name, amount, paid_amount, status)
+      SELECT 'bon', id, 'Bu Tejo', 57000, 0, 'open' FROM outlets`),
+  );
+  await arriveAt(page, '/admin/receivables');
+  await page.getByRole('button', { name: /^Bu Tejo/ }).click();
+  await canBeRead(page.getByLabel('Nominal dibayar'), '20000');
+});
+
+/** Runs in the browser: the amount has room in its field, and nothing lies over it. */
+function isReadable(field: Element): boolean {
+  const { left, top, width, height } = field.getBoundingClientRect();
+  const isFree = (part: number) => document.elementFromPoint(left + width / 2, top + height * part) === field;
+  return field.clientWidth > 0 && field.scrollWidth <= field.clientWidth && isFree(0.3) && isFree(0.7);
+}
+
 /** Runs in the browser, as the system's own setting does it: nothing but the letters grows. */
 function enlargeLetters({ times, names }: { times: number; names: string[] }): void {
   const root = document.documentElement;

@@ -17,8 +17,9 @@ import { showToast, withdrawToast } from './Toast';
 
 const RUPIAH_MESSAGE_MS = 4000;
 
+/** However large the letters are, a phone has room for the millions of a drawer. */
 const LARGE_DIGITS =
-  'text-uang font-tebal tracking-tight tegak:text-uang-besar tegak:max-lebar:pendek:text-uang';
+  'text-[length:min(var(--text-uang),15vw)] font-tebal tracking-tight tegak:text-uang-besar tegak:max-lebar:pendek:text-uang';
 
 type InputProps = Omit<InputHTMLAttributes<HTMLInputElement>, 'value' | 'onChange' | 'className' | 'size'>;
 

@@ -62,7 +62,10 @@ export function Screen({
               {title ?? <ListedTitle />}
             </h1>
             {subtitle && (
-              <p className="line-clamp-3 text-label text-tinta-2 ceper:line-clamp-1">{subtitle}</p>
+              // What a keyboard leaves of a phone belongs to the field that it types into.
+              <p className="line-clamp-3 text-label text-tinta-2 ceper:line-clamp-1 max-tegak:ceper:hidden">
+                {subtitle}
+              </p>
             )}
           </div>
           {tools && <div className="flex min-w-0 flex-1 items-center gap-3">{tools}</div>}

@@ -5,7 +5,9 @@ export function keepFieldInView(): void {
   window.addEventListener('resize', () =>
     requestAnimationFrame(() => {
       const field = isTextEntryFocused() ? document.activeElement : null;
-      (field?.closest('[data-field]') ?? field)?.scrollIntoView({ block: 'nearest' });
+      field?.closest('[data-field]')?.scrollIntoView({ block: 'nearest' });
+      // Letters may be so large that there is no room for both.
+      field?.scrollIntoView({ block: 'nearest' });
     }),
   );
 }

@@ -63,8 +63,8 @@ export function PaymentEntrySheet({
           <ReceivablePaymentHistory receivableId={target.id} />
         </section>
       )}
-      <div className="flex items-end gap-3">
-        <div className="min-w-0 flex-1">
+      <div className="flex flex-wrap items-end gap-3">
+        <div className="min-w-36 flex-1">
           <RupiahInput label="Nominal dibayar" value={digits} onChange={setDigits} />
         </div>
         <Button onClick={() => setDigits(String(outstanding))}>Lunasi semua</Button>

@@ -197,7 +197,7 @@ function OrderNumber({ isChecking }: { isChecking: boolean }) {
   const code = useAppStore((state) => state.settings.device_code);
   const saved = useCartStore((cart) => cart.savedBill?.number);
   return (
-    <p className="text-label text-tinta-2">
+    <p className="text-label text-tinta-2 max-tegak:ceper:hidden">
       {isChecking
         ? 'Memeriksa bill di pusat…'
         : `No. nota: ${saved ?? `${code || 'T1'}-${wibDateCompact()}-####`}`}

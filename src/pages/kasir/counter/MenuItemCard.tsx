@@ -38,7 +38,7 @@ const BESIDE_SIGNS = {
   wide: { picture: 'bg-position-[calc(50%-40px)_center]!', letters: 'ml-[calc(25.5cqw-40px)]' },
 };
 
-/** Where letters are set so large that the price fills its row. */
+/** Where letters are set so large that the price fills its row. A row without that much room has no picture, either. */
 const ABOVE_PRICE = '@max-[9em]:top-1 @max-[9em]:bottom-auto';
 
 export const MenuItemCard = memo(function MenuItemCard({
@@ -66,7 +66,7 @@ export const MenuItemCard = memo(function MenuItemCard({
   const brand = itemBrandShelfText(item);
   const unit = isSoldByMeasure(item) ? ` per ${item.satuan_jual}` : '';
   const outline = count > 0 ? 'ring-3 ring-pilih' : 'shadow-kartu';
-  const frame = isCompact ? 'flex min-h-16 items-stretch' : '';
+  const frame = isCompact ? '@container flex min-h-16 items-stretch text-label' : '';
   const isPlain = !hasPhotos && !isCompact && !isNarrow;
   const place = isCompact
     ? 'relative shrink-0 rounded-r-kartu'
@@ -137,12 +137,12 @@ export const MenuItemCard = memo(function MenuItemCard({
       <button
         type="button"
         data-menu={item.id}
-        className={`w-full min-w-0 text-left select-none ${isCompact ? 'flex items-center gap-3 rounded-kartu after:absolute after:inset-0' : 'block rounded-kartu'}`}
+        className={`w-full min-w-0 text-left select-none ${isCompact ? 'flex items-center gap-3 rounded-kartu after:absolute after:inset-0 @max-[16em]:pl-3' : 'block rounded-kartu'}`}
         {...press}
       >
         <span
           aria-hidden
-          className={`relative grid place-items-center ${DISH_GROUNDS[ground]} ${photo ? '' : dishDrawing(drawing)} ${isCompact ? 'h-full w-20 shrink-0 rounded-l-kartu bg-size-[3.25rem] text-[1rem]' : `@container aspect-15/8 justify-items-start rounded-t-kartu bg-size-[auto_92%] ${beside.picture}`}`}
+          className={`relative grid place-items-center ${DISH_GROUNDS[ground]} ${photo ? '' : dishDrawing(drawing)} ${isCompact ? 'h-full w-20 shrink-0 rounded-l-kartu bg-size-[3.25rem] text-[1rem] @max-[16em]:hidden' : `@container aspect-15/8 justify-items-start rounded-t-kartu bg-size-[auto_92%] ${beside.picture}`}`}
         >
           {photo ? (
             <img

@@ -101,7 +101,8 @@ function NextStep({ form }: { form: ClosingForm }) {
   const look = {
     kind: 'aksi',
     size: 'utama',
-    className: 'max-tegak:w-full tegak:min-w-80 tegak:pendek:min-h-12 tegak:pendek:min-w-0',
+    className:
+      'max-tegak:w-full max-tegak:ceper:min-h-12 max-tegak:ceper:text-label tegak:min-w-80 tegak:pendek:min-h-12 tegak:pendek:min-w-0',
   } as const;
   if (form.isStale) {
     return (

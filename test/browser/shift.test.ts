@@ -3,7 +3,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { BLIND_MS } from '@/components/use-steady-order';
 import { openShift, signInByEmail, signInByPin, signOut, STAFF_PINS, tapPin } from './business';
 import { openBusiness } from './for-test';
-import { WITH_DATABASE } from './app';
+import { arriveAt, WITH_DATABASE } from './app';
 
 const [CASHIER_PIN, MANAGER_PIN] = STAFF_PINS;
 
@@ -72,6 +72,16 @@ test('a cashier takes over unpaid bills and the cash left, and a superior allows
   await page.waitForURL(/beranda/);
   await page.evaluate(() => (location.hash = '/pos'));
   await page.getByText('Shift belum dibuka').waitFor();
+});
+
+test('a tablet whose date an empty battery has set back amid a shift says so beside the menu', async () => {
+  await openShift(page, '100000');
+  await page.clock.setFixedTime('2019-01-01T02:00:00Z');
+  await arriveAt(page, '/pos');
+  const notice = page.getByText(/^Tanggal tablet ini 01\/01\/2019 09.00. Shift ini dibuka/);
+  await notice.waitFor();
+  await page.clock.setFixedTime(Date.now());
+  await notice.waitFor({ state: 'detached' });
 });
 
 test('beside a drawer that is still open here, no cash is proposed, and some must be typed', async () => {

@@ -28,8 +28,13 @@ export async function findWrongDate(): Promise<WrongDate | null> {
     ),
     readSetting(TOLD_KEY),
   ]);
-  if (!last || last.id === told || parseStoredTime(last.created_at).getTime() - now < OFF_BY_MS) return null;
+  if (!last || last.id === told || !isLongBefore(now, last.created_at)) return null;
   return { teks: `${shown} Pesanan terakhir tercatat ${formatDateTime(last.created_at)}.`, nota: last.id };
+}
+
+/** More than any time zone explains. */
+export function isLongBefore(now: number, stored: string): boolean {
+  return parseStoredTime(stored).getTime() - now >= OFF_BY_MS;
 }
 
 export function forgetWrongDate({ nota }: WrongDate): Promise<void> {

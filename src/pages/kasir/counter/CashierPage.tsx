@@ -69,6 +69,7 @@ import { useLeaveAddToBill } from './use-leave-add-to-bill';
 import { usePaidPanel } from '@/pages/kasir/checkout/use-paid-panel';
 import { useSalePartner } from '@/pages/kasir/checkout/use-sale-partner';
 import { useSaveBill } from './use-save-bill';
+import { WrongDateNotice } from './WrongDateNotice';
 
 const CRAMPED_HEIGHT = 600;
 
@@ -143,6 +144,7 @@ export function CashierPage() {
         <div
           className={`group-data-mencari/kasir:hidden ${isLying ? 'contents' : 'shrink-0 px-3 pb-2 empty:hidden tegak:px-4'}`}
         >
+          <WrongDateNotice />
           <UnpaidOrdersBanner outletId={outletId} sharesRow={isLying} />
         </div>
       ),

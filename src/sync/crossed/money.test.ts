@@ -40,21 +40,25 @@ async function owe(): Promise<Tables['receivables']> {
   return (await getFirst<Tables['receivables']>('SELECT * FROM receivables'))!;
 }
 
+const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString();
+
 /** At this tablet, and a moment earlier at another one. */
 async function payBoth(
   { id, amount }: Tables['receivables'],
   here: number,
   there: number,
   by: readonly ('cash' | 'qris')[] = ['cash', 'cash'],
+  days = 0,
 ): Promise<void> {
   const { records } = server.business.sync;
   const payment = { receivable_id: id, method: by[1], created_by: counter.owner, shift_id: null };
-  const paid_at = new Date(Date.now() - 2000).toISOString();
+  const paid_at = new Date(Date.parse(daysAgo(days)) - 2000).toISOString();
   records.store('receivable_payments', { ...payment, id: 'lain', amount: there * amount, paid_at });
   records.change('receivables', id, {});
   const { shiftId, owner: userId } = counter;
   const paying = { shiftId, userId, method: by[0]!, notes: null };
   await recordReceivablePayment({ ...paying, receivableId: id, amount: here * amount });
+  if (days > 0) await run('UPDATE receivable_payments SET paid_at = ?', [daysAgo(days)]);
   await syncNow(true);
   await syncNow(true);
 }
@@ -71,6 +75,11 @@ test('a debt that was paid on two tablets is told once, with whose drawer gives 
   await run("DELETE FROM app_settings WHERE key GLOB 'kabar:*'");
   await syncNow(true);
   expect(await told()).toEqual([]);
+});
+
+test('a debt that was paid on two tablets is told of when the one that was away for weeks is back', async () => {
+  await payBoth(await owe(), 1, 1, ['cash', 'cash'], 20);
+  expect(await told()).toEqual([expect.stringContaining('Kembalikan')]);
 });
 
 test.each<['cash' | 'qris', 'cash' | 'qris', boolean]>([
@@ -121,6 +130,36 @@ test('cash that came to a drawer as it was closed elsewhere is told', async () =
   );
   await syncNow(true);
   expect(await told()).toEqual([expect.stringContaining('tidak ikut dihitung')]);
+});
+
+test('cash that came for days to a drawer that was closed from afar is told of, however long the tablet was away', async () => {
+  await syncNow(true);
+  const { records } = server.business.sync;
+  await saveOrder(cashSale(counter, await cartOf(1)));
+  const closing = { status: 'closed', closing_cash_expected: 100_000, closing_cash_actual: 100_000 };
+  records.change('shifts', counter.shiftId, { ...closing, closed_at: daysAgo(9) });
+  await syncNow(true);
+  expect(await told()).toEqual([expect.stringContaining('tidak ikut dihitung')]);
+});
+
+test('those who have closed the drawer hear of it, too, as soon as some of the sales have come', async () => {
+  const closed = { status: 'closed', closed_at: daysAgo(9), closing_cash_expected: 0, is_dirty: 0 } as const;
+  const drawer = { id: 'bazar', outlet_id: OUTLET_ID, user_id: counter.owner, opened_at: daysAgo(10) };
+  await runBatch([insertRow('shifts', { ...drawer, ...closed, opening_cash: 0 })]);
+  await syncNow(true);
+  await syncNow(true);
+  const sale = { order_type: 'takeaway', status: 'paid', payment_method: 'cash', total: 5000 };
+  const elsewhere = { outlet_id: OUTLET_ID, shift_id: 'bazar', owner_device_id: 'lain' };
+  const { records } = server.business.sync;
+  records.store('orders', {
+    ...sale,
+    ...elsewhere,
+    id: 'nota',
+    local_order_number: 'K9-1',
+    created_at: daysAgo(8),
+  });
+  await syncNow(true);
+  expect(await told()).toEqual([expect.stringContaining(formatRupiah(5000))]);
 });
 
 test.each([

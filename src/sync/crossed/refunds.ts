@@ -52,12 +52,13 @@ const MORE_THAN_SOLD = `COALESCE((SELECT ROUND(SUM(nilai * (diretur - terjual)))
  * seen only among the server's, and so is a void. Guests who have paid on both get both payments back.
  */
 export const doubledReturns =
-  (refunds: readonly PulledRow[], orders: readonly PulledRow[]): Find =>
+  (refunds: readonly PulledRow[], orders: readonly PulledRow[], news: readonly unknown[]): Find =>
   async (read, since) => {
     const voided = orders.filter(({ status }) => VOIDED.includes(String(status)));
     const rows = await read<Returned>(
       `WITH semua AS (SELECT *, ${HANDED_OUT} AS uang, ${DRAWER_LAST} AS urutan FROM (
-           SELECT ${COLUMNS.join()} FROM refunds WHERE order_id IN (SELECT order_id FROM refunds WHERE refund_at > ?2)
+           SELECT ${COLUMNS.join()} FROM refunds WHERE order_id IN (
+             SELECT order_id FROM refunds WHERE refund_at > ?2 UNION ALL SELECT value FROM json_each(?4))
            UNION ALL SELECT ${COLUMNS.map((_, at) => `json_extract(value, '$[${at}]')`).join()} FROM json_each(?1))
          GROUP BY id),
        kembali AS (SELECT order_id, SUM(uang) AS jumlah, MAX(refund_at) AS pada, MAX(urutan) AS terakhir
@@ -72,11 +73,13 @@ export const doubledReturns =
        LEFT JOIN shifts ON shifts.id = COALESCE(akhir.shift_id, nota.shift_id)
        LEFT JOIN users AS pemegang ON pemegang.id = shifts.user_id
        LEFT JOIN users AS pencatat ON pencatat.id = akhir.created_by
-       WHERE pada > ?2 AND NOT ${isUnheardPayment('nota')} GROUP BY nota.id`,
+       WHERE (pada > ?2 OR nota.id IN (SELECT value FROM json_each(?4))) AND NOT ${isUnheardPayment('nota')}
+       GROUP BY nota.id`,
       [
         JSON.stringify(refunds.map((row) => COLUMNS.map((column) => row[column] ?? null))),
         since,
         JSON.stringify(voided.map(({ id }) => id)),
+        JSON.stringify(news),
       ],
     );
     return rows

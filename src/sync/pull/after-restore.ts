@@ -9,7 +9,7 @@ import type { PulledTables } from '@/sync/ground/statement';
  * What a backup holds as unsent may have been sent since, and changed after that. Until the server has told, nothing of
  * it may go there: it would undo a void, or open a counted drawer.
  */
-async function hasStaleMarks(): Promise<boolean> {
+export async function hasStaleMarks(): Promise<boolean> {
   return (await readSetting(RESTORED_KEY, query)) !== null;
 }
 

@@ -25,7 +25,7 @@ import { tellOutpaidDishes } from '@/sync/bills/outpaid-bills';
 import { keepPaidLines, noteMovedPaidLines } from '@/sync/bills/paid-lines';
 import { followPassedDishes, noteUnpaidDishes } from '@/sync/bills/passed-dishes';
 import { tellCrossedMoney } from '@/sync/crossed/money';
-import { giveWayAfterRestore } from './after-restore';
+import { giveWayAfterRestore, hasStaleMarks } from './after-restore';
 import type { PullCursor } from './cursor';
 import { takeOutDoubledReturns } from '@/sync/crossed/returned-goods';
 import { giveBackPoints } from '@/sync/crossed/returned-points';
@@ -124,7 +124,7 @@ async function write(facts: PullFacts, plan: PullPlan): Promise<WrittenAnswer> {
 }
 
 /** What all that stands here by now means for money, goods and guests. */
-async function follow({ tables }: PullFacts): Promise<void> {
+async function follow({ tables, cursor }: PullFacts): Promise<void> {
   await keepRefundedSales();
   await tellLostDeposits();
   await followPassedDishes(tables);
@@ -133,7 +133,9 @@ async function follow({ tables }: PullFacts): Promise<void> {
   await takeOutDoubledReturns(tables);
   await giveBackPoints(tables);
   await settleCrossedChanges();
-  await tellCrossedMoney(tables);
+  // What stands in a first answer, or in the first one after a backup was restored, others have put right.
+  const isNews = cursor.place !== '' && !(await hasStaleMarks());
+  await tellCrossedMoney(tables, isNews ? tables : {});
 }
 
 /** What couldn't come in waits here, and the next answer begins after this one. */

@@ -1,6 +1,6 @@
 import type { CDPSession, Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { arriveAt, clickTwice, holdWaits } from './app';
+import { arriveAt, clickTwice, holdWaits, WITH_DATABASE } from './app';
 import { openShift, OWNER_PIN } from './business';
 import { openBusiness, openForTest } from './for-test';
 
@@ -118,7 +118,7 @@ test('every tap on a dish is one more until its minus is in sight, which takes o
 });
 
 test('whoever has just clocked out isn’t clocked in again by a second tap', async () => {
-  const { page } = await openBusiness('', { screen: 'phone' });
+  const { page } = await openBusiness(WITH_DATABASE, { screen: 'phone' });
   await arriveAt(page, '/admin/attendance');
   const finger = await page.context().newCDPSession(page);
   const comes = page.getByRole('button', { name: 'Absen Masuk' });
@@ -133,6 +133,17 @@ test('whoever has just clocked out isn’t clocked in again by a second tap', as
   await page.waitForTimeout(300);
   expect(await comes.isEnabled()).toBe(true);
   await tapAt(finger, place, start + 20);
+  await goes.waitFor();
+  // Who had forgotten to leave yesterday means both taps.
+  await page.evaluate(() =>
+    appDatabase.run(
+      "UPDATE attendances SET work_date = '2026-01-05', clock_in = '2026-01-05T01:00:00.000Z' WHERE clock_out IS NULL",
+    ),
+  );
+  await page.getByText(/^Masuk sejak 05\/01\/2026/).waitFor();
+  await tapAt(finger, place, start + 30);
+  await comes.and(page.locator(':enabled')).waitFor();
+  await tapAt(finger, place, start + 31);
   await goes.waitFor();
 });
 

@@ -26,6 +26,7 @@ import {
   clockOut,
   formatClockTime,
   formatWorkMinutes,
+  isTooLong,
   todayWibPlusDays,
   type AttendanceSummary,
   type listAttendance,
@@ -118,7 +119,8 @@ function ClockCard({ outletId, userId, today }: { outletId: string; userId: stri
       </div>
       <Button
         kind="aksi"
-        data-lawan
+        // Who ends yesterday's stay begins today's with the next tap, and means both.
+        data-lawan={open.data && isTooLong(open.data) ? undefined : true}
         className="tegak:min-w-50"
         disabled={!userId || !outletId || open.isFetching}
         busy={clock.busy && 'Mencatat…'}

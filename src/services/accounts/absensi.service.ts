@@ -102,6 +102,14 @@ export function formatWorkMinutes(minutes: number): string {
   return rest === 0 ? `${hours}j` : `${hours}j ${rest}m`;
 }
 
+/** Nobody works on end for so long: they have forgotten to clock out. */
+const TOO_LONG_MS = 16 * 60 * 60_000;
+
+export function isTooLong({ clock_in, clock_out }: Pick<Attendance, 'clock_in' | 'clock_out'>): boolean {
+  const end = clock_out ? Date.parse(clock_out) : Date.now();
+  return end - Date.parse(clock_in) > TOO_LONG_MS;
+}
+
 export function todayWibPlusDays(days = 0): string {
   return wibDate(new Date(Date.now() + days * 86_400_000));
 }

@@ -84,6 +84,20 @@ test('a tablet whose date an empty battery has set back amid a shift says so bes
   await notice.waitFor({ state: 'detached' });
 });
 
+test('the recap of a drawer that was closed from afar, while its tablet went on selling, tells what nobody has counted', async () => {
+  await page.evaluate(() =>
+    appDatabase.execute(`
+      INSERT INTO shifts (id, outlet_id, user_id, opened_at, closed_at, status, closing_cash_expected, closing_cash_actual)
+        SELECT 'bazar', outlets.id, users.id, '2026-05-01T01:00:00.000Z', '2026-05-01T05:00:00.000Z', 'closed', 0, 0
+        FROM outlets, users WHERE role = 'owner';
+      INSERT INTO orders (id, local_order_number, order_type, outlet_id, shift_id, total, payment_method, status, created_at)
+        SELECT 'nota', 'T1-0008', 'takeaway', id, 'bazar', 57800, 'cash', 'paid', '2026-05-03T05:00:00.000Z' FROM outlets;
+    `),
+  );
+  await page.evaluate(() => (location.hash = '/shift/summary/bazar'));
+  await page.getByText(/^Rp\s57\.800 tunai masuk ke laci ini sesudah ditutup/).waitFor();
+});
+
 test('beside a drawer that is still open here, no cash is proposed, and some must be typed', async () => {
   await page.evaluate(() =>
     appDatabase.execute(`

@@ -19,6 +19,7 @@ import { useSave } from '@/components/use-save';
 import { maySeeDrawerAmounts } from '@/lib/cash/blind-count';
 import { toCsv } from '@/lib/csv';
 import { messageOf } from '@/lib/message-of';
+import { formatRupiah } from '@/lib/money/money';
 import { parseInheritedOrders } from '@/lib/order/unpaid-orders';
 import { isOwnerOrManager } from '@/lib/people/hak-akses';
 import { pathOf } from '@/lib/shell/screens';
@@ -34,6 +35,8 @@ import { toneOf } from '@/pages/shift/close/DrawerCounting';
 import { BackupSuggestion } from './BackupSuggestion';
 import { ForceClose } from './ForceClose';
 import { useRecapPrint } from './use-recap-print';
+
+const CENTS = 1;
 
 /** What comes along from the closing, and counts only once. */
 interface Arrival {
@@ -90,6 +93,7 @@ export function ShiftSummaryPage() {
         <ForceClose shiftId={shiftId} expectedCash={summary.expected_cash} />
       )}
       {isClosed && <Difference summary={summary} />}
+      {isClosed && <Uncounted summary={summary} />}
       <div className="grid items-start gap-4 tegak:grid-cols-2">
         <Drawer summary={summary} isVisible={isVisible} />
         <SalesFigures title="Penjualan" totalLabel="Total" summary={summary}>
@@ -127,6 +131,18 @@ function Difference({ summary: { shift } }: { summary: ShiftSummary }) {
       <h2 className="text-judul font-tebal">Selisih</h2>
       <Amount value={difference} plus={difference > 0} size="uang" className="ml-auto" />
     </Panel>
+  );
+}
+
+/** A drawer may be closed from afar while its tablet has no line and goes on selling. */
+function Uncounted({ summary }: { summary: ShiftSummary }) {
+  const later = summary.expected_cash_hitung_ulang - summary.expected_cash;
+  if (!(later > CENTS)) return null;
+  return (
+    <Notice tone="awas">
+      {formatRupiah(later)} tunai masuk ke laci ini sesudah ditutup, jadi tidak ikut dihitung. Hitung lagi
+      uangnya bersama kasirnya.
+    </Notice>
   );
 }
 

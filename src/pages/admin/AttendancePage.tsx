@@ -24,6 +24,7 @@ import {
 import {
   clockIn,
   clockOut,
+  formatClockOut,
   formatClockTime,
   formatWorkMinutes,
   isTooLong,
@@ -177,7 +178,7 @@ function Stays({ rows, withNames }: { rows: Stay[]; withNames: boolean }) {
     {
       id: 'out',
       title: 'Pulang',
-      cell: (row) => (row.clock_out ? formatClockTime(row.clock_out) : 'belum'),
+      cell: ({ clock_in, clock_out }) => (clock_out ? formatClockOut({ clock_in, clock_out }) : 'belum'),
       number: true,
     },
   ];

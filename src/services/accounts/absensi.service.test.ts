@@ -1,9 +1,18 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { query, run, runBatch } from '@/db/database';
 import { insertRow } from '@/db/statements';
+import { formatDateTime } from '@/lib/time';
 import { addAccount } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
-import { clockIn, clockOut, formatWorkMinutes, listAttendance, summarizeAttendance } from './absensi.service';
+import {
+  clockIn,
+  clockOut,
+  formatClockOut,
+  formatClockTime,
+  formatWorkMinutes,
+  listAttendance,
+  summarizeAttendance,
+} from './absensi.service';
 
 beforeEach(async () => {
   await openTestDatabase();
@@ -55,6 +64,13 @@ test('each stay counts in whole minutes, one that ended before it began counts n
   expect(await summarizeAttendance('o', '2026-11-30', '2026-12-01')).toEqual([
     { user_id: 'ani', user_name: 'Ani', days_present: 1, total_minutes: 243, open_count: 1 },
   ]);
+});
+
+test.each([
+  ['the same night', '2026-12-01T19:10:00.000Z', formatClockTime],
+  ['the next evening, when it was noticed', '2026-12-02T14:30:00.000Z', formatDateTime],
+])('who came in the evening and left %s is listed so', (_, clock_out, format) => {
+  expect(formatClockOut({ clock_in: '2026-12-01T14:30:00.000Z', clock_out })).toBe(format(clock_out));
 });
 
 test.each([

@@ -4,7 +4,7 @@ import { getFirst, query, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertRow, updateRow } from '@/db/statements';
 import { serverNowIso } from '@/lib/server-clock';
-import { formatClock, nowIso, todayWib, wibDate } from '@/lib/time';
+import { formatClock, formatDateTime, nowIso, todayWib, wibDate } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { hearNewsFirst } from '@/services/central/hear-news';
 
@@ -108,6 +108,11 @@ const TOO_LONG_MS = 16 * 60 * 60_000;
 export function isTooLong({ clock_in, clock_out }: Pick<Attendance, 'clock_in' | 'clock_out'>): boolean {
   const end = clock_out ? Date.parse(clock_out) : Date.now();
   return end - Date.parse(clock_in) > TOO_LONG_MS;
+}
+
+/** With the day where the clock alone would hide why somebody's hours are so many. */
+export function formatClockOut(stay: { clock_in: string; clock_out: string }): string {
+  return (isTooLong(stay) ? formatDateTime : formatClockTime)(stay.clock_out);
 }
 
 export function todayWibPlusDays(days = 0): string {

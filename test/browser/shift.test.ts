@@ -84,17 +84,26 @@ test('a tablet whose date an empty battery has set back amid a shift says so bes
   await notice.waitFor({ state: 'detached' });
 });
 
-test('the recap of a drawer that was closed from afar, while its tablet went on selling, tells what nobody has counted', async () => {
+test('a drawer of a tablet that has no line is said to be elsewhere, and its recap tells what came after it was closed', async () => {
   await page.evaluate(() =>
     appDatabase.execute(`
-      INSERT INTO shifts (id, outlet_id, user_id, opened_at, closed_at, status, closing_cash_expected, closing_cash_actual)
-        SELECT 'bazar', outlets.id, users.id, '2026-05-01T01:00:00.000Z', '2026-05-01T05:00:00.000Z', 'closed', 0, 0
-        FROM outlets, users WHERE role = 'owner';
-      INSERT INTO orders (id, local_order_number, order_type, outlet_id, shift_id, total, payment_method, status, created_at)
-        SELECT 'nota', 'T1-0008', 'takeaway', id, 'bazar', 57800, 'cash', 'paid', '2026-05-03T05:00:00.000Z' FROM outlets;
+      INSERT INTO shifts (id, outlet_id, user_id, opened_at, status)
+        SELECT 'bazar', outlets.id, users.id, '2026-05-01T01:00:00.000Z', 'open' FROM outlets, users WHERE role = 'owner';
+      INSERT INTO laci_terbuka_pusat (id, outlet_id, user_id, device_id, device_name, opened_at)
+        SELECT id, outlet_id, user_id, 'd2', 'Tablet Bazar', opened_at FROM shifts;
     `),
   );
   await page.evaluate(() => (location.hash = '/shift/summary/bazar'));
+  await page.getByText(/^Laci ini dibuka di Tablet Bazar\./).waitFor();
+  await page.getByRole('button', { name: 'Tutup Paksa Shift' }).click();
+  await page.getByLabel('Jumlah kas aktual').fill('0');
+  await page.getByRole('button', { name: 'Konfirmasi Tutup' }).click();
+  await page.getByText('Shift Belum Ditutup').waitFor({ state: 'detached' });
+  await page.evaluate(() =>
+    appDatabase.run(`
+      INSERT INTO orders (id, local_order_number, order_type, outlet_id, shift_id, total, payment_method, status, created_at)
+        SELECT 'nota', 'T1-0008', 'takeaway', id, 'bazar', 57800, 'cash', 'paid', '2026-05-03T05:00:00.000Z' FROM outlets`),
+  );
   await page.getByText(/^Rp\s57\.800 tunai masuk ke laci ini sesudah ditutup/).waitFor();
 });
 

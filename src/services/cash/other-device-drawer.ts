@@ -1,4 +1,5 @@
-import { query, type Query } from '@/db/database';
+import { getFirst, query, type Query } from '@/db/database';
+import { DEVICE_ID_SQL } from '@/db/order-status';
 import { PerluPersetujuan } from '@/lib/people/approval';
 import { isOwnerOrManager } from '@/lib/people/hak-akses';
 import { formatDateTime, parseStoredTime } from '@/lib/time';
@@ -25,6 +26,15 @@ export async function findOtherDeviceDrawer(
     [userId, outletId],
   );
   return drawer ?? null;
+}
+
+/** Where else this drawer is open, as far as the server has told. */
+export function findOtherDeviceOf(shiftId: string): Promise<OtherDeviceDrawer | null> {
+  return getFirst<OtherDeviceDrawer>(
+    `SELECT id, opened_at, device_name, device_id FROM laci_terbuka_pusat
+     WHERE id = ? AND device_id <> ${DEVICE_ID_SQL}`,
+    [shiftId],
+  );
 }
 
 export function drawerDeviceLabel({

@@ -2,6 +2,7 @@ import { queryOptions } from '@tanstack/react-query';
 import { readDrawerCount } from './drawer-count';
 import { hideDrawerAmounts } from './hidden-amounts';
 import { listDrawersHere, listOpenDrawers } from './open-drawers.service';
+import { findOtherDeviceOf } from './other-device-drawer';
 import { getShiftSummary } from './shift-summary.service';
 import { listActiveUsers, listCashMutations } from './cash-movement.service';
 import { readLastClose } from './leftover-cash';
@@ -48,6 +49,12 @@ export const drawerCountQuery = (shiftId: string) =>
   queryOptions({
     queryKey: ['hitung-laci', shiftId],
     queryFn: () => readDrawerCount(shiftId),
+  });
+
+export const otherDeviceOfQuery = (shiftId: string) =>
+  queryOptions({
+    queryKey: ['laci-di-perangkat-lain', shiftId],
+    queryFn: () => findOtherDeviceOf(shiftId),
   });
 
 export const cashMutationsQuery = (shiftId: string) =>

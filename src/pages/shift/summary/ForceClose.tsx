@@ -8,13 +8,15 @@ import { useWithApproval } from '@/components/use-with-approval';
 import { formatRupiah } from '@/lib/money/money';
 import { formatDateTime } from '@/lib/time';
 import { isDrawerCountStale } from '@/services/cash/drawer-count';
-import { drawerCountQuery } from '@/services/cash/shift.queries';
+import { drawerDeviceLabel } from '@/services/cash/other-device-drawer';
+import { drawerCountQuery, otherDeviceOfQuery } from '@/services/cash/shift.queries';
 import { closeShift } from '@/services/shift/close-shift';
 import { currentUserId } from '@/stores/auth.store';
 
 /** For a drawer whose cashier can't close it any more. */
 export function ForceClose({ shiftId, expectedCash }: { shiftId: string; expectedCash: number }) {
   const { data: count } = useQuery(drawerCountQuery(shiftId));
+  const { data: elsewhere } = useQuery(otherDeviceOfQuery(shiftId));
   const [isOpen, setOpen] = useState(false);
   const [cash, setCash] = useState('');
   const { withApproval, pinPad } = useWithApproval();
@@ -47,6 +49,12 @@ export function ForceClose({ shiftId, expectedCash }: { shiftId: string; expecte
               : ''
           } Angka lain yang Anda isi tercatat sebagai koreksi atasan.`}
       </p>
+      {elsewhere && (
+        <p className="font-tegas">
+          Laci ini dibuka di {drawerDeviceLabel(elsewhere)}. Bila tablet itu masih dipakai, tutup di sana:
+          penjualan yang belum dikirimnya tidak ikut terhitung di sini.
+        </p>
+      )}
       {isOpen ? (
         <>
           <RupiahInput

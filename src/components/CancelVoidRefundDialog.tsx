@@ -60,6 +60,7 @@ export interface ActedOrder {
   tip_amount?: number;
   payment_method?: PaymentMethod | null;
   dp_saldo?: number;
+  paid_in_app?: string | null;
 }
 
 interface CancelVoidRefundDialogProps {
@@ -243,5 +244,6 @@ function moneyText(
     deposit: depositApplied(order),
     balancePart: bagianSaldoNota(order),
     parts,
+    paidInApp: order.paid_in_app,
   });
 }

@@ -21,6 +21,11 @@ test.each<['void' | 'refund', Partial<RefundedMoney>, string]>([
   ['refund', { payment_method: 'edc' }, 'Kembalikan Rp 70.000 ke tamu lewat EDC/Kartu secara manual.'],
   [
     'void',
+    { payment_method: 'transfer', paidInApp: 'GoFood' },
+    'Rp 70.000 dibayar di aplikasi GoFood, bukan di sini. Bila harus kembali ke tamu, GoFood yang mengembalikannya.',
+  ],
+  [
+    'void',
     { payment_method: 'split', parts },
     'Serahkan Rp 40.000 tunai dari laci ke tamu. Kembalikan Rp 30.000 lewat QRIS secara manual.',
   ],

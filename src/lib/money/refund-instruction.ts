@@ -11,6 +11,8 @@ export interface RefundedMoney {
   /** Returns to the member's balance by itself. */
   balancePart: number;
   parts: readonly { metode: string; jumlah: number }[];
+  /** The delivery partner whose app has the money. */
+  paidInApp?: string | null;
 }
 
 /** How the money goes back, told to the cashier before it does. */
@@ -33,13 +35,19 @@ export function refundMoneyInstruction(action: OrderAction, of: RefundedMoney): 
   if (method === 'saldo') {
     return `Saldo ${amount} kembali otomatis ke member. Jangan dikembalikan lagi.${suffix}`;
   }
+  if (of.paidInApp) return inApp(amount, of.paidInApp);
   return method
     ? `Kembalikan ${amount} ke tamu lewat ${paymentMethodLabel(method)} secara manual.${suffix}`
     : `Kembalikan ${amount} ke tamu.${suffix}`;
 }
 
 /** The same for goods that come back while the rest of the sale stands. */
-export function refundHandoverText(method: string | null, value: number, cash: number): string {
+export function refundHandoverText(
+  method: string | null,
+  value: number,
+  cash: number,
+  paidInApp?: string | null,
+): string {
   const amount = formatRupiah(value);
   if (method === 'credit' && cash > 0) {
     const debt = value > cash ? `Tagihan bonnya turun ${formatRupiah(value - cash)}. ` : '';
@@ -50,10 +58,15 @@ export function refundHandoverText(method: string | null, value: number, cash: n
   }
   if (value <= 0) return 'Tidak ada uang yang dikembalikan untuk barang ini.';
   if (!method || method === 'cash') return `Serahkan ${amount} dari laci ke tamu.`;
+  if (paidInApp) return inApp(amount, paidInApp);
   return method === 'split'
     ? `Nota ini dibayar campuran. Uangnya kembali tunai: serahkan ${amount} dari laci ke tamu.`
     : `Kembalikan ${amount} ke tamu lewat ${paymentMethodLabel(method)} secara manual.`;
 }
+
+/** Whoever hands it out here pays for the partner. */
+const inApp = (amount: string, partner: string) =>
+  `${amount} dibayar di aplikasi ${partner}, bukan di sini. Bila harus kembali ke tamu, ${partner} yang mengembalikannya.`;
 
 function suffixOf(action: OrderAction, deposit: number, balancePart: number): string {
   if (balancePart > 0) {

@@ -10,7 +10,7 @@ import { TextArea, TextField } from '@/components/ui/TextField';
 import { formatRupiah } from '@/lib/money/money';
 import { formatQty, formatQtyTimesSign, formatQtyUnit } from '@/lib/money/quantity';
 import { refundHandoverText } from '@/lib/money/refund-instruction';
-import type { OrderRow } from '@/services/order/ground/order-row';
+import type { HistoryOrder } from '@/services/order/lists/order-history';
 import type { PartialRefundPreview } from '@/services/order/undo/refund-items';
 import { usePartialReturn, type ConfirmedReturn } from './use-partial-return';
 
@@ -23,7 +23,7 @@ export function PartialReturnDialog({
   onClose,
   onConfirm,
 }: {
-  order: Pick<OrderRow, 'id' | 'local_order_number' | 'payment_method'>;
+  order: Pick<HistoryOrder, 'id' | 'local_order_number' | 'payment_method' | 'paid_in_app'>;
   /** The user may not see amounts before somebody has approved. */
   hideMoney?: boolean;
   onClose: () => void;
@@ -171,7 +171,7 @@ function Confirmation({
   showsMoney,
 }: {
   form: ReturnForm;
-  order: Pick<OrderRow, 'local_order_number' | 'payment_method'>;
+  order: Pick<HistoryOrder, 'local_order_number' | 'payment_method' | 'paid_in_app'>;
   showsMoney: boolean;
 }) {
   const amount = form.amount ?? 0;
@@ -204,7 +204,7 @@ function Confirmation({
       {showsMoney && (
         <Notice tone="awas">
           <WithAmounts size="text-layar">
-            {refundHandoverText(order.payment_method, amount, form.cash)}
+            {refundHandoverText(order.payment_method, amount, form.cash, order.paid_in_app)}
           </WithAmounts>
         </Notice>
       )}

@@ -154,6 +154,21 @@ test('an opened order tells its lines, what came back of them, and who did it', 
   expect(detail.isShiftOpen).toBe(true);
 });
 
+test('an order whose money is in a delivery partner’s app says so, one that its guest has paid here doesn’t', async () => {
+  const partner = { outlet_id: counter.outlet.id, name: 'GoFood', payment_method_id: 'saldo' };
+  const paid = { order_type: 'delivery', delivery_partner_id: 'gofood' } as const;
+  const method = (id: string) => insertRow('payment_methods', { id, name: id, settlement_type: 'transfer' });
+  await runBatch([
+    method('saldo'),
+    method('bank'),
+    insertRow('delivery_partners', { ...partner, id: 'gofood' }),
+    order('aplikasi', { ...paid, payment_method_id: 'saldo' }),
+    order('sini', { ...paid, payment_method_id: 'bank' }),
+  ]);
+  const told = [await readOrderDetail('aplikasi'), await readOrderDetail('sini')];
+  expect(told.map(({ order: { paid_in_app } }) => paid_in_app)).toEqual(['GoFood', null]);
+});
+
 function order(id: string, changes: Partial<Tables['orders']>) {
   return insertRow('orders', {
     id,

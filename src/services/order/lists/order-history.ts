@@ -53,7 +53,12 @@ export type ListedOrder = Pick<OrderRow, (typeof LISTED_COLUMNS)[number]> &
     is_owed: 0 | 1;
     table_number: string | null;
   };
-export type HistoryOrder = OrderRow & { partial_refund_count: number; partial_refund_amount: number };
+export type HistoryOrder = OrderRow & {
+  partial_refund_count: number;
+  partial_refund_amount: number;
+  /** The delivery partner whose app has the guest's money. */
+  paid_in_app: string | null;
+};
 
 export interface OrderHistory {
   orders: ListedOrder[];
@@ -104,7 +109,9 @@ export async function listOrderHistory(filter: HistoryFilter): Promise<OrderHist
 export async function readOrderDetail(id: string): Promise<OrderDetail> {
   const order = await getFirst<HistoryOrder>(
     `SELECT *, (SELECT COUNT(*) ${PARTIAL_REFUNDS}) AS partial_refund_count,
-       (SELECT COALESCE(SUM(amount), 0) ${PARTIAL_REFUNDS}) AS partial_refund_amount
+       (SELECT COALESCE(SUM(amount), 0) ${PARTIAL_REFUNDS}) AS partial_refund_amount,
+       (SELECT name FROM delivery_partners AS mitra WHERE mitra.id = orders.delivery_partner_id
+         AND mitra.payment_method_id = orders.payment_method_id) AS paid_in_app
      FROM orders WHERE id = ?`,
     [id],
   );

@@ -85,6 +85,26 @@ test('whoever is served after booked guests whom another tablet has served isnâ€
   expect(useCartStore.getState()).toMatchObject({ tableId: other, reservationId: null });
 });
 
+test.each([true, false])(
+  'dishes that were chosen for one table go to another only with their guests, who take a deposit along: %s',
+  async (haveMoved) => {
+    const counter = await startSale([2], { orderType: 'dine_in' });
+    const tables = await query<{ id: string }>('SELECT id FROM dining_tables LIMIT 2');
+    const [first, second] = tables.map(({ id }) => id) as [string, string];
+    const id = await reserveTable(counter);
+    await setReservationStatus(id, 'seated', counter.owner, { tableId: first });
+    const ask = vi.fn(() => Promise.resolve(haveMoved));
+    // Chosen before anybody knew the table, they are for whoever sits at the first one.
+    await beginAtTable(first, ask);
+    expect(ask).not.toHaveBeenCalled();
+    expect(await beginAtTable(second, ask)).toBe(haveMoved);
+    expect(ask).toHaveBeenCalledOnce();
+    expect(useCartStore.getState()).toMatchObject(
+      haveMoved ? { tableId: second, reservationId: id } : { tableId: first, reservationId: null },
+    );
+  },
+);
+
 test('what somebody else has ordered stays out of the order of guests who are shown to their table', async () => {
   await startSale([2], {});
   const guests = { id: 'reservasi', customer_name: 'Hendra' };

@@ -7,6 +7,7 @@ import {
   resolveReservationDeposit,
   type ReservationDeposit,
 } from '@/services/order/ground/deposit';
+import { readTableNumber } from '@/services/floor/tables.service';
 import { useAppStore } from '@/stores/app.store';
 import { currentUserId } from '@/stores/auth.store';
 import { useCartStore } from '@/stores/cart.store';
@@ -20,12 +21,31 @@ export async function chooseTable(tableId: string, ask: Ask): Promise<void> {
   await leaveBookedTable(tableId, ask, () => setTable(tableId));
 }
 
-/** Begins an order at a table of the plan. Booked guests may have moved there, with what they have ordered or paid. */
-export async function beginAtTable(tableId: string, ask: Ask): Promise<void> {
+/**
+ * Begins an order at a table of the plan. Guests may have moved there, with what they have ordered or paid. False where
+ * others are served in between: what the cart holds isn't theirs.
+ */
+export async function beginAtTable(tableId: string, ask: Ask): Promise<boolean> {
   const { items, tableId: before, setOrderType, setReservationId } = useCartStore.getState();
+  const haveOrdered = items.length > 0 && before !== null && before !== tableId;
+  if (haveOrdered && !(await haveMoved(before, ask))) return false;
   setOrderType('dine_in');
-  if (tableId !== before) await chooseTable(tableId, ask);
+  // Whoever has moved takes a deposit along, too.
+  if (tableId !== before) await chooseTable(tableId, haveOrdered ? () => Promise.resolve(true) : ask);
   else if (items.length === 0) setReservationId(null);
+  return true;
+}
+
+/** Whoever is called away amid an order finds its dishes in the cart, which a phone doesn't show. */
+async function haveMoved(tableId: string, ask: Ask): Promise<boolean> {
+  const units = formatQty(countCartUnits(useCartStore.getState().items));
+  const number = await readTableNumber(tableId);
+  return ask({
+    title: `Tamu Meja ${number} pindah?`,
+    message: `Keranjang berisi ${units} menu untuk Meja ${number} yang belum disimpan. Apakah tamunya pindah ke meja ini?`,
+    confirmLabel: 'Ya, mereka pindah',
+    cancelLabel: 'Bukan, tamu lain',
+  });
 }
 
 /** A new order at a table would count for those who sit there without a bill. */

@@ -39,6 +39,14 @@ export const diningTableQuery = (tableId: string | null) =>
     enabled: tableId !== null,
   });
 
+export async function readTableNumber(tableId: string): Promise<string> {
+  const table = await getFirst<Pick<Tables['dining_tables'], 'table_number'>>(
+    'SELECT table_number FROM dining_tables WHERE id = ?',
+    [tableId],
+  );
+  return table?.table_number ?? '';
+}
+
 /** Where the guests of a bill sit. Rooms may number their tables alike. */
 export const tableOfOrderQuery = (orderId: string) =>
   queryOptions({

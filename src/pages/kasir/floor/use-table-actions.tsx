@@ -64,8 +64,9 @@ export function useTableActions(mealTimes: MealTimes, closeSheet: () => void) {
           })));
       if (!isWelcome || !(await freeCart())) return;
       closeSheet();
-      await beginAtTable(table.id, ask);
-      if (table.reservasi_duduk) orderForOthers(table.reservasi_duduk.id);
+      if (!(await beginAtTable(table.id, ask))) {
+        showToast(`Simpan atau bayar dulu isi keranjang, lalu buka Meja ${table.table_number} lagi.`);
+      } else if (table.reservasi_duduk) orderForOthers(table.reservasi_duduk.id);
       void navigate(pathOf('cashier'));
     });
 

@@ -6,7 +6,11 @@ import { KITCHEN_STATIONS } from '@/lib/printer-roles';
 import { messageOf } from '@/lib/message-of';
 import { forgottenPrintersQuery } from '@/services/printing/printer.queries';
 import { useAppStore } from '@/stores/app.store';
-import { useKitchenPrintStore, type KitchenPrintAlertEntry } from '@/stores/kitchen-print.store';
+import {
+  lookForOwedPaper,
+  useKitchenPrintStore,
+  type KitchenPrintAlertEntry,
+} from '@/stores/kitchen-print.store';
 import { closeStaleOrderNotices } from '@/stores/order-alerts';
 import { recallPrinter } from '@/stores/recall-printer';
 import { ForgottenPrinters } from './ForgottenPrinters';
@@ -19,8 +23,7 @@ import { showToast } from './ui/Toast';
 import { WithAmounts } from './ui/WithAmounts';
 import { wayOn } from './ui/WayOn';
 
-const OWED_EVERY_MS = 60_000;
-const STALE_EVERY_MS = 5000;
+const LOOK_EVERY_MS = 5000;
 
 /** What the kitchen didn't get, and what has come from outside. Draws nothing when all is well. */
 export function KitchenPrintAlerts({
@@ -38,11 +41,13 @@ export function KitchenPrintAlerts({
   const entries = useKitchenPrintStore((state) => state.gagal);
   useEffect(() => {
     if (!outletId) return;
-    const { muatKabar, muatTertunda } = useKitchenPrintStore.getState();
-    void muatKabar().catch(() => undefined);
-    return every(OWED_EVERY_MS, () => muatTertunda(outletId));
+    void useKitchenPrintStore
+      .getState()
+      .muatKabar()
+      .catch(() => undefined);
+    return every(LOOK_EVERY_MS, () => lookForOwedPaper(outletId));
   }, [outletId]);
-  useEffect(() => (outletId ? every(STALE_EVERY_MS, closeStaleOrderNotices) : undefined), [outletId]);
+  useEffect(() => (outletId ? every(LOOK_EVERY_MS, closeStaleOrderNotices) : undefined), [outletId]);
   const [isOpen, setOpen] = useState(false);
   const { data: forgotten = [] } = useQuery(forgottenPrintersQuery);
   if (entries.length === 0 && forgotten.length === 0) return null;

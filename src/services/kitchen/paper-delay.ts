@@ -1,4 +1,4 @@
-import { query } from '@/db/database';
+import { getFirst, query } from '@/db/database';
 import { isFirstOfFamily } from '@/lib/derived-id';
 import { isPrintedByMaker } from '@/lib/order/printed-dish';
 import { isOnline } from '@/platform/lifecycle';
@@ -24,6 +24,11 @@ export async function findPaperDelay(): Promise<PaperDelay | null> {
     return isOnline() && !isServerOutOfReach() && !isServerSilent() ? null : 'sambungan';
   }
   return (await hasPrinterElsewhere(perangkatIni)) ? 'pencetak' : null;
+}
+
+/** Whether the server has all of the order, and with it whoever prints it. */
+export async function isSent(orderId: string): Promise<boolean> {
+  return (await getFirst('SELECT 1 FROM orders WHERE id = ? AND is_dirty = 0', [orderId])) !== null;
 }
 
 /** Dishes tell by their ids that the tablet which has ordered them prints them. */

@@ -36,6 +36,7 @@ import { useOffers } from '@/stores/offers.store';
 import { CancelSavedItemsDialog } from './CancelSavedItemsDialog';
 import { addedToBillText, keptBillText } from './kept-bill-text';
 import { setMenuSearch, useMenuSearch } from './menu-search';
+import { tellLatePaper } from './tell-late-paper';
 
 /** What must be known before the bill can be kept, or what its buyer is to be told or shown afterwards. */
 type Question =
@@ -121,6 +122,7 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
       kitchen,
       paper: await readPaperDelay(),
     };
+    if (news.toMake > 0 && !news.paper) tellLatePaper(orderId, name);
     const code =
       !isUpdate && customer?.kode
         ? { nama: customer.nama || name, hp: customer.hp || phone, kode: customer.kode }

@@ -7,10 +7,10 @@ import { readExpectedCash } from '@/services/cash/drawer-cash';
 import { DP_REFUND_MUTATION_KIND } from '@/services/floor/deposit-decision';
 import { useKitchenPrintStore } from '@/stores/kitchen-print.store';
 import { doubledBirthdays } from './birthdays';
-import { crossedNoticeStatements, withoutTold, type Crossed, type Find } from './notices';
+import { crossedNoticeStatements, idsIn, withoutTold, type Crossed, type Find } from './notices';
 import { doubledReturns } from './refunds';
 import { MAYBE_SAME_MONEY } from '@/sync/ground/pending-money';
-import type { PulledRow, PulledTables } from '@/sync/ground/statement';
+import type { PulledTables } from '@/sync/ground/statement';
 
 // Joins are read in their order here: what is new comes first, or all orders would be looked through.
 const DAY_MS = 24 * 60 * 60_000;
@@ -30,15 +30,15 @@ export async function tellCrossedMoney(
       const since = new Date(Date.now() - 2 * DAY_MS).toISOString();
       const found = await Promise.all(
         [
-          overpaidDebts(idsIn('receivable_id', arrived.receivable_payments)),
-          overpaidSuppliers(idsIn('purchase_order_id', arrived.supplier_payments)),
+          overpaidDebts,
+          overpaidSuppliers,
           overusedVouchers,
-          uncountedCash([...idsIn('id', arrived.shifts), ...idsIn('shift_id', arrived.orders)]),
+          uncountedCash,
           doubledDeposits,
           doubledRefunds,
           doubledBirthdays(claims),
-          doubledReturns(refunds, orders, idsIn('order_id', arrived.refunds)),
-        ].map((find) => find(read, since)),
+          doubledReturns(refunds, orders),
+        ].map((find) => find(read, since, arrived)),
       );
       return withoutTold(read, found.flat());
     },
@@ -50,9 +50,6 @@ export async function tellCrossedMoney(
   );
   if (hasNews) await useKitchenPrintStore.getState().muatKabar();
 }
-
-/** What these rows are about. */
-const idsIn = (column: string, rows: readonly PulledRow[] = []) => rows.map((row) => row[column]);
 
 /** The one whose drawer the payment went through, else who took it. */
 const drawerOf = (payment: string) => `COALESCE(
@@ -67,54 +64,50 @@ interface Overpaid {
   isUndone: number;
 }
 
-const overpaidDebts =
-  (news: readonly unknown[]): Find =>
-  async (read, since) => {
-    const rows = await read<Overpaid & { mayBeSameMoney: number }>(
-      `SELECT bon.id, bon.customer_name AS name, nota.isUndone,
-         NOT nota.isUndone AND akhir.method IS 'qris' AND EXISTS (SELECT 1 FROM receivable_payments
-           WHERE receivable_id = bon.id AND id <> akhir.id AND method = 'qris') AS mayBeSameMoney,
-         (SELECT SUM(amount) FROM receivable_payments WHERE receivable_id = bon.id)
-           - CASE WHEN nota.isUndone THEN 0 ELSE bon.amount END AS over, ${drawerOf('akhir')} AS drawer
-       FROM receivable_payments AS akhir CROSS JOIN receivables AS bon ON bon.id = akhir.receivable_id
-       CROSS JOIN (SELECT id, ${IS_UNDONE_SALE_SQL} AS isUndone FROM orders) AS nota ON nota.id = bon.order_id
-       WHERE (akhir.paid_at > ?1 OR akhir.receivable_id IN (SELECT value FROM json_each(?2)))
-         AND akhir.id = (SELECT id FROM receivable_payments
-           WHERE receivable_id = bon.id ORDER BY paid_at DESC, id DESC LIMIT 1)`,
-      [since, JSON.stringify(news)],
-    );
-    return rows
-      .filter(({ over }) => over > CENTS)
-      .map(({ id, name, over, drawer, isUndone, mayBeSameMoney }) => ({
-        id,
-        judul: 'Kelebihan bayar bon',
-        pesan: `Bon ${name} dibayar, padahal ${isUndone ? 'barangnya sudah diretur' : 'sudah dibayar'} di tablet lain. Kembalikan ${formatRupiah(over)} kepada ${name} dari laci ${drawer}.${mayBeSameMoney ? ` ${MAYBE_SAME_MONEY}` : ''}`,
-      }));
-  };
+const overpaidDebts: Find = async (read, since, arrived) => {
+  const rows = await read<Overpaid & { mayBeSameMoney: number }>(
+    `SELECT bon.id, bon.customer_name AS name, nota.isUndone,
+       NOT nota.isUndone AND akhir.method IS 'qris' AND EXISTS (SELECT 1 FROM receivable_payments
+         WHERE receivable_id = bon.id AND id <> akhir.id AND method = 'qris') AS mayBeSameMoney,
+       (SELECT SUM(amount) FROM receivable_payments WHERE receivable_id = bon.id)
+         - CASE WHEN nota.isUndone THEN 0 ELSE bon.amount END AS over, ${drawerOf('akhir')} AS drawer
+     FROM receivable_payments AS akhir CROSS JOIN receivables AS bon ON bon.id = akhir.receivable_id
+     CROSS JOIN (SELECT id, ${IS_UNDONE_SALE_SQL} AS isUndone FROM orders) AS nota ON nota.id = bon.order_id
+     WHERE (akhir.paid_at > ?1 OR akhir.receivable_id IN (SELECT value FROM json_each(?2)))
+       AND akhir.id = (SELECT id FROM receivable_payments
+         WHERE receivable_id = bon.id ORDER BY paid_at DESC, id DESC LIMIT 1)`,
+    [since, idsIn(arrived.receivable_payments, 'receivable_id')],
+  );
+  return rows
+    .filter(({ over }) => over > CENTS)
+    .map(({ id, name, over, drawer, isUndone, mayBeSameMoney }) => ({
+      id,
+      judul: 'Kelebihan bayar bon',
+      pesan: `Bon ${name} dibayar, padahal ${isUndone ? 'barangnya sudah diretur' : 'sudah dibayar'} di tablet lain. Kembalikan ${formatRupiah(over)} kepada ${name} dari laci ${drawer}.${mayBeSameMoney ? ` ${MAYBE_SAME_MONEY}` : ''}`,
+    }));
+};
 
-const overpaidSuppliers =
-  (news: readonly unknown[]): Find =>
-  async (read, since) => {
-    const rows = await read<Overpaid>(
-      `SELECT beli.id, COALESCE(suppliers.name, 'supplier') AS name, beli.dibatalkan_pada IS NOT NULL AS isUndone,
-         (SELECT SUM(amount) FROM supplier_payments WHERE purchase_order_id = beli.id)
-           - CASE WHEN beli.dibatalkan_pada IS NULL THEN beli.total_amount ELSE 0 END AS over,
-         ${drawerOf('akhir')} AS drawer
-       FROM supplier_payments AS akhir CROSS JOIN purchase_orders AS beli ON beli.id = akhir.purchase_order_id
-       LEFT JOIN suppliers ON suppliers.id = beli.supplier_id
-       WHERE (akhir.paid_at > ?1 OR akhir.purchase_order_id IN (SELECT value FROM json_each(?2)))
-         AND akhir.id = (SELECT id FROM supplier_payments
-           WHERE purchase_order_id = beli.id ORDER BY paid_at DESC, id DESC LIMIT 1)`,
-      [since, JSON.stringify(news)],
-    );
-    return rows
-      .filter(({ over }) => over > CENTS)
-      .map(({ id, name, over, drawer, isUndone }) => ({
-        id,
-        judul: 'Kelebihan bayar hutang',
-        pesan: `Hutang ke ${name} dibayar, padahal ${isUndone ? 'pembeliannya sudah dibatalkan' : 'sudah dibayar'} di tablet lain. Minta kembali ${formatRupiah(over)} dari ${name} untuk laci ${drawer}.`,
-      }));
-  };
+const overpaidSuppliers: Find = async (read, since, arrived) => {
+  const rows = await read<Overpaid>(
+    `SELECT beli.id, COALESCE(suppliers.name, 'supplier') AS name, beli.dibatalkan_pada IS NOT NULL AS isUndone,
+       (SELECT SUM(amount) FROM supplier_payments WHERE purchase_order_id = beli.id)
+         - CASE WHEN beli.dibatalkan_pada IS NULL THEN beli.total_amount ELSE 0 END AS over,
+       ${drawerOf('akhir')} AS drawer
+     FROM supplier_payments AS akhir CROSS JOIN purchase_orders AS beli ON beli.id = akhir.purchase_order_id
+     LEFT JOIN suppliers ON suppliers.id = beli.supplier_id
+     WHERE (akhir.paid_at > ?1 OR akhir.purchase_order_id IN (SELECT value FROM json_each(?2)))
+       AND akhir.id = (SELECT id FROM supplier_payments
+         WHERE purchase_order_id = beli.id ORDER BY paid_at DESC, id DESC LIMIT 1)`,
+    [since, idsIn(arrived.supplier_payments, 'purchase_order_id')],
+  );
+  return rows
+    .filter(({ over }) => over > CENTS)
+    .map(({ id, name, over, drawer, isUndone }) => ({
+      id,
+      judul: 'Kelebihan bayar hutang',
+      pesan: `Hutang ke ${name} dibayar, padahal ${isUndone ? 'pembeliannya sudah dibatalkan' : 'sudah dibayar'} di tablet lain. Minta kembali ${formatRupiah(over)} dari ${name} untuk laci ${drawer}.`,
+    }));
+};
 
 const overusedVouchers: Find = async (read, since) => {
   const rows = await read<{ id: string; code: string; number: string; amount: number; cashier: string }>(
@@ -179,25 +172,24 @@ const doubledDeposits: Find = async (read, since) => {
  * Refunds of later days take from what a closed drawer once held; only what came to it matters. Its tablet may still be
  * sending some.
  */
-const uncountedCash =
-  (news: readonly unknown[]): Find =>
-  async (read, since) => {
-    const shifts = await read<{ id: string; name: string; counted: number }>(
-      `SELECT shifts.id, COALESCE(users.name, 'kasir') AS name, closing_cash_expected AS counted
-       FROM shifts LEFT JOIN users ON users.id = shifts.user_id
-       WHERE shifts.status = 'closed' AND closing_cash_expected IS NOT NULL
-         AND (closed_at > ?1 OR shifts.id IN (SELECT value FROM json_each(?2)))`,
-      [since, JSON.stringify(news)],
-    );
-    const notices: Crossed[] = [];
-    for (const { id, name, counted } of shifts) {
-      const missing = (await readExpectedCash(id, read)) - counted;
-      if (missing <= CENTS) continue;
-      notices.push({
-        id,
-        judul: `Laci ${name} ditutup terlalu awal`,
-        pesan: `Sedikitnya ${formatRupiah(missing)} tunai masuk ke laci ${name} saat laci itu ditutup di tablet lain, jadi tidak ikut dihitung. Hitung lagi uangnya bersama ${name}.`,
-      });
-    }
-    return notices;
-  };
+const uncountedCash: Find = async (read, since, arrived) => {
+  const shifts = await read<{ id: string; name: string; counted: number }>(
+    `SELECT shifts.id, COALESCE(users.name, 'kasir') AS name, closing_cash_expected AS counted
+     FROM shifts LEFT JOIN users ON users.id = shifts.user_id
+     WHERE shifts.status = 'closed' AND closing_cash_expected IS NOT NULL
+       AND (closed_at > ?1 OR shifts.id IN (
+         SELECT value FROM json_each(?2) UNION ALL SELECT value FROM json_each(?3)))`,
+    [since, idsIn(arrived.shifts, 'id'), idsIn(arrived.orders, 'shift_id')],
+  );
+  const notices: Crossed[] = [];
+  for (const { id, name, counted } of shifts) {
+    const missing = (await readExpectedCash(id, read)) - counted;
+    if (missing <= CENTS) continue;
+    notices.push({
+      id,
+      judul: `Laci ${name} ditutup terlalu awal`,
+      pesan: `Sedikitnya ${formatRupiah(missing)} tunai masuk ke laci ${name} saat laci itu ditutup di tablet lain, jadi tidak ikut dihitung. Hitung lagi uangnya bersama ${name}.`,
+    });
+  }
+  return notices;
+};

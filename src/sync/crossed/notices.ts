@@ -1,6 +1,7 @@
 import type { BatchStatement, Query } from '@/db/database';
 import { settingUpsertStatement } from '@/db/settings';
 import { noticeStatement, ONCE_ONLY, type KeptNotice } from '@/services/kitchen/kept-notices';
+import type { PulledRow, PulledTables } from '@/sync/ground/statement';
 
 const TOLD = 'uang_silang:';
 
@@ -9,7 +10,12 @@ export interface Crossed extends Omit<KeptNotice, 'orderId'> {
   id: string;
 }
 
-export type Find = (read: Query, since: string) => Promise<Crossed[]>;
+/** Looks at what has happened since then, and at what has arrived just now, however old it is. */
+export type Find = (read: Query, since: string, arrived: PulledTables) => Promise<Crossed[]>;
+
+/** What these rows are about, for `json_each`. */
+export const idsIn = (rows: readonly PulledRow[] = [], column: string) =>
+  JSON.stringify(rows.map((row) => row[column]));
 
 export async function withoutTold(read: Query, found: readonly Crossed[]): Promise<Crossed[]> {
   if (found.length === 0) return [];

@@ -1,6 +1,6 @@
 import { isUnheardPayment } from '@/db/refused-rows';
 import { formatRupiah } from '@/lib/money/money';
-import type { Find } from './notices';
+import { idsIn, type Find } from './notices';
 import type { PulledRow } from '@/sync/ground/statement';
 
 const COLUMNS = [
@@ -52,8 +52,8 @@ const MORE_THAN_SOLD = `COALESCE((SELECT ROUND(SUM(nilai * (diretur - terjual)))
  * seen only among the server's, and so is a void. Guests who have paid on both get both payments back.
  */
 export const doubledReturns =
-  (refunds: readonly PulledRow[], orders: readonly PulledRow[], news: readonly unknown[]): Find =>
-  async (read, since) => {
+  (refunds: readonly PulledRow[], orders: readonly PulledRow[]): Find =>
+  async (read, since, arrived) => {
     const voided = orders.filter(({ status }) => VOIDED.includes(String(status)));
     const rows = await read<Returned>(
       `WITH semua AS (SELECT *, ${HANDED_OUT} AS uang, ${DRAWER_LAST} AS urutan FROM (
@@ -79,7 +79,7 @@ export const doubledReturns =
         JSON.stringify(refunds.map((row) => COLUMNS.map((column) => row[column] ?? null))),
         since,
         JSON.stringify(voided.map(({ id }) => id)),
-        JSON.stringify(news),
+        idsIn(arrived.refunds, 'order_id'),
       ],
     );
     return rows

@@ -1,18 +1,13 @@
 import { Clock } from 'lucide-react';
 import {
   Activity,
-  useCallback,
   useDeferredValue,
   useEffect,
-  useEffectEvent,
   useLayoutEffect,
   useMemo,
-  useRef,
   useState,
-  type RefObject,
   type SyntheticEvent,
 } from 'react';
-import { flushSync } from 'react-dom';
 import { Link, useNavigate } from 'react-router';
 import { AllMenusButton } from '@/components/AllMenusButton';
 import { PendingMoneyWarning } from '@/components/PendingMoneyWarning';
@@ -23,11 +18,8 @@ import { OpenDrawerButton } from '@/components/OpenDrawerButton';
 import { UnpaidOrdersBanner } from '@/components/UnpaidOrders';
 import { CountBadge } from '@/components/ui/CountBadge';
 import { TabBar } from '@/components/ui/TabBar';
-import { SearchField } from '@/components/ui/TextField';
 import { ToastPlace } from '@/components/ui/Toast';
 import { noteNextScreen } from '@/components/ui/stray-clicks';
-import { tellMissing } from '@/components/missing-articles';
-import { useScanner } from '@/components/scanner';
 import { useViewport } from '@/components/use-viewport';
 import { countCartUnits, countNewCartUnits } from '@/lib/order/cart-line';
 import {
@@ -35,7 +27,6 @@ import {
   cashierLayoutMode,
   compactGridColumns,
   holdViewportHeight,
-  isSomethingAsked,
   type HeldViewport,
   SHORT_HEIGHT,
 } from '@/lib/shell/counter-layout';
@@ -45,22 +36,23 @@ import { isTextEntryFocused } from '@/lib/text-entry';
 import { formatClockOrDay } from '@/lib/time';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { useAppStore } from '@/stores/app.store';
-import { useAuthStore } from '@/stores/auth.store';
 import { useCartStoring } from '@/stores/cart-storing';
 import { useCartStore } from '@/stores/cart.store';
 import { AddToBillPanel } from './AddToBillPanel';
 import { AddToBillStrip, OpenBillStrip } from './BillStrips';
 import { CartPanel } from './CartPanel';
 import { AddToBillBar, CounterPayBar } from './CounterPayBar';
+import { CounterSearch } from './CounterSearch';
 import { EmptyOrderButton } from './EmptyOrderButton';
 import { HEADER_CONTROL } from './HeaderSelect';
 import { JustAddedAnnouncement } from './JustAdded';
 import { DensityButtons } from './menu-density';
-import { setMenuSearch, typeMenuSearch, useMenuSearch } from './menu-search';
-import { MenuGrid, type ScanRequest } from './MenuGrid';
+import { setMenuSearch, useMenuSearch } from './menu-search';
+import { MenuGrid } from './MenuGrid';
 import { OrderSettings } from './OrderSettings';
 import { OrderSettling } from './OrderSettling';
 import { PaidPanel } from '@/pages/kasir/checkout/PaidPanel';
+import { useScannedArticles } from './scanned-articles';
 import { TableChoice } from './TableChoice';
 import { useCounterTab, type CounterTab } from './use-counter-tab';
 import { usePromotionStrip } from './PromotionStrip';
@@ -92,11 +84,6 @@ export function CashierPage() {
   const { paid, closePaid } = usePaidPanel(saveBill);
   // After a payment the change comes first, and then all that stands beside it.
   const isWhole = useDeferredValue(true, paid === null);
-  const [scans, setScans] = useState<readonly ScanRequest[]>([]);
-  const onScanned = useCallback((isDone: boolean) => {
-    setScans(([, ...later]) => later);
-    if (isDone) setMenuSearch('');
-  }, []);
   useEffect(() => () => setMenuSearch(''), []);
   const promotions = useRunningPromotions();
   const { promoButton, promoStrip } = usePromotionStrip(promotions);
@@ -114,14 +101,15 @@ export function CashierPage() {
   const isTabs = layout === 'tab';
   const showsMenu = !isTabs || tab === 'menu';
   const showsCart = !isTabs || tab === 'cart';
-  const bar = { isStoring, onShowCart: () => setTab('cart'), onPark: saveBill };
-  const onScan = (kode: string, isTyped = false) => {
-    // Behind the cart, the menu would answer only once it is seen again: with the next guest's bill.
+  // The change is all there is to see then.
+  const isPaidAlone = paid !== null && layout !== 'pisah';
+  const showMenu = () => {
+    // Whoever scans there is with the next guest already.
+    if (isPaidAlone) closePaid();
     setTab('menu');
-    const { items, saleId } = useCartStore.getState();
-    const after = useCartStoring.getState().isStoring && items.length > 0 ? saleId : null;
-    setScans((before) => [...before, { kode, isTyped, after, n: (before.at(-1)?.n ?? 0) + 1 }]);
   };
+  const { search, seek, scan, onScanned } = useScannedArticles(showMenu);
+  const bar = { isStoring, onShowCart: () => setTab('cart'), onPark: saveBill };
 
   const settings = useMemo(
     () =>
@@ -180,7 +168,7 @@ export function CashierPage() {
         promotions={promotions}
         columns={layout === 'pisah-pendek' ? compactGridColumns(width) : undefined}
         above={aboveMenu}
-        scan={scans[0]}
+        scan={scan}
         onScanned={onScanned}
       />
       {isTabs ? promoStrip : <ToastPlace>{promoStrip}</ToastPlace>}
@@ -197,8 +185,6 @@ export function CashierPage() {
       onPark={saveBill}
     />
   );
-  // The change is all there is to see then.
-  const isPaidAlone = paid !== null && layout !== 'pisah';
   const paidPanel = paid && <PaidPanel {...paid} isAlone={isPaidAlone} onClose={closePaid} />;
 
   const head = (
@@ -211,7 +197,7 @@ export function CashierPage() {
       >
         <AllMenusButton />
         {!isLow && settings}
-        <CounterSearch isHidden={!showsMenu} onScan={onScan} onShow={() => setTab('menu')} />
+        <CounterSearch frame={search} isHidden={!showsMenu} onShow={showMenu} onCode={seek} />
         <SyncButton compact onlyLinked />
         <LockButton compact />
       </header>
@@ -280,14 +266,6 @@ export function CashierPage() {
       {question}
       <TableChoice onPay={checkout} />
       {!isPaidAlone && isWhole && <OrderSettling />}
-      {isPaidAlone && (
-        <NextSaleScanner
-          onScan={(kode) => {
-            closePaid();
-            onScan(kode);
-          }}
-        />
-      )}
     </>
   );
 }
@@ -333,87 +311,6 @@ function CounterTabs({
       ]}
     />
   );
-}
-
-function useArticleScanner(onScan: (code: string) => void): boolean {
-  const hasScanner = useAppStore((state) => state.outlet?.fitur_barcode === 1);
-  useScanner((code) => {
-    if (!hasScanner || useAuthStore.getState().isLocked) return;
-    if (isSomethingAsked()) {
-      return tellMissing(code, 'Tutup dulu jendela yang terbuka, lalu pindai ulang.');
-    }
-    flushSync(() => setMenuSearch(code));
-    onScan(code);
-  });
-  return hasScanner;
-}
-
-/** While "Lunas" stands in the menu's place: the next guest's first article begins the next bill, as beside it. */
-function NextSaleScanner({ onScan }: { onScan: (code: string) => void }) {
-  useArticleScanner(onScan);
-  return null;
-}
-
-function CounterSearch({
-  isHidden,
-  onScan,
-  onShow,
-}: {
-  isHidden: boolean;
-  onScan: (code: string, isTyped?: boolean) => void;
-  onShow: () => void;
-}) {
-  const typed = useMenuSearch((search) => search.typed);
-  const frame = useRef<HTMLDivElement>(null);
-  const hasScanner = useArticleScanner((code) => {
-    onScan(code);
-    // A code that no product has stays to be read, and the next one takes its place.
-    const field = frame.current?.querySelector('input');
-    if (field === document.activeElement) field?.select();
-  });
-  const show = useEffectEvent(() => isHidden && flushSync(onShow));
-  useEffect(() => (hasScanner ? leadKeysTo(frame, () => show()) : undefined), [hasScanner]);
-  return (
-    <div ref={frame} className={`min-w-0 shrink-0 grow basis-44 ${isHidden ? 'invisible' : ''}`}>
-      <SearchField
-        label="Cari menu"
-        placeholder={hasScanner ? 'Cari atau pindai kode...' : 'Cari menu...'}
-        value={typed}
-        onChange={typeMenuSearch}
-        onKeyDown={(event) => {
-          // A slow scanner's keys look like those of a hand. Read what the field holds now, drawn or not.
-          const code = event.currentTarget.value;
-          if (event.key !== 'Enter') return;
-          if (!hasScanner) event.currentTarget.blur();
-          else if (code.trim()) {
-            // Nobody types so many digits to find a dish.
-            onScan(code, !/\d{6}/.test(code));
-            event.currentTarget.select();
-          }
-        }}
-      />
-    </div>
-  );
-}
-
-/**
- * A scanner types wherever the focus is. On the button that was touched last its Enter would press that
- * button again, so what is typed outside a field goes into the search, or nowhere while something is asked.
- */
-function leadKeysTo(frame: RefObject<HTMLElement | null>, show: () => void): () => void {
-  const lead = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent) => {
-    if (key.length !== 1 || key === ' ' || ctrlKey || altKey || metaKey || isTextEntryFocused()) return;
-    if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
-    const field = frame.current?.querySelector('input');
-    if (!field || isSomethingAsked()) return;
-    // Behind the cart it would get nothing, and a slow scanner's code would be lost.
-    show();
-    field.focus();
-    // An earlier search is over: behind its words no code would be found.
-    field.select();
-  };
-  document.addEventListener('keydown', lead, true);
-  return () => document.removeEventListener('keydown', lead, true);
 }
 
 /** Where the strip below the header has no room. */

@@ -1,12 +1,10 @@
 import { useQuery } from '@tanstack/react-query';
 import { memo, useCallback, useEffect, useMemo, useState, type ReactNode } from 'react';
 import { QueryView } from '@/components/QueryView';
-import { noteFound, tellMissing } from '@/components/missing-articles';
 import { TabBar } from '@/components/ui/TabBar';
 import { showToast } from '@/components/ui/Toast';
 import type { CartLine } from '@/lib/order/cart-line';
 import { unitPriceOf } from '@/lib/menu/unit-price';
-import { findMenuItemByCode } from '@/lib/menu/item-search';
 import { isSoldByMeasure } from '@/lib/money/quantity';
 import {
   levelPricesQuery,
@@ -16,7 +14,6 @@ import {
   type MenuItem,
 } from '@/services/menu/sale-menu.queries';
 import { hasMenuPhotosQuery, menuPhotosQuery } from '@/services/menu/menu-photos';
-import { useCartStoring } from '@/stores/cart-storing';
 import { useCartStore } from '@/stores/cart.store';
 import { FoundDishes } from './FoundDishes';
 import { ItemOptionsSheet, type ChosenOptions } from './ItemOptionsSheet';
@@ -25,20 +22,11 @@ import { useIsLevelSettled } from './OrderSettling';
 import { DensityButtons, useIsMenuCompact } from './menu-density';
 import { promotionBadges, type BadgingPromotion, type PromotionBadge } from './promotion-badges';
 import { quickTaps } from './quick-taps';
+import { useScanIntoCart, type ScanRequest } from './scanned-articles';
 import { useSteadyMenu } from './use-steady-menu';
 
 const ALL = 'all';
 const SOLD_OUT: PromotionBadge = { label: 'Habis', tone: 'awas' };
-
-export interface ScanRequest {
-  kode: string;
-  /** By hand: whoever typed it reads what it finds. */
-  isTyped: boolean;
-  /** The sale that was being stored then: this is for the next one. */
-  after: string | null;
-  /** Tells one scan from the next. */
-  n: number;
-}
 
 export const MenuGrid = memo(function MenuGrid({
   priceLevelId,
@@ -55,7 +43,7 @@ export const MenuGrid = memo(function MenuGrid({
   columns?: number;
   /** Scrolls away with the menu, where that needs the height. How the menu looks is chosen there, too. */
   above?: ReactNode;
-  scan?: ScanRequest | null;
+  scan?: ScanRequest;
   /** Told whether the search is done with the code. */
   onScanned?: (isDone: boolean) => void;
 }) {
@@ -129,28 +117,13 @@ export const MenuGrid = memo(function MenuGrid({
     waiting.forEach(pick);
   }, [arePricesKnown, waiting, pick]);
 
-  // Added now, it would go with the cart that is being stored.
-  const isHeld = useCartStoring(({ isStoring }) => isStoring && Boolean(scan));
-  useEffect(() => {
+  useScanIntoCart(scan, {
+    items: sellable.data,
     // What was scanned before it may still ask for its options.
-    if (!scan || isHeld || opened || !sellable.data || !arePricesKnown) return;
-    if (scan.after === useCartStore.getState().saleId) {
-      tellMissing(scan.kode, 'Pesanan sebelumnya belum tersimpan. Simpan dulu, lalu pindai ulang.');
-      return onScanned?.(true);
-    }
-    const found = findMenuItemByCode(sellable.data, scan.kode);
-    if (found) {
-      noteFound(scan.kode);
-      // eslint-disable-next-line react/set-state-in-effect
-      pick(found);
-    } else if (!scan.isTyped) {
-      // The next scan takes its place in the search.
-      tellMissing(scan.kode, 'Cari barangnya di menu.');
-    }
-    onScanned?.(found !== null);
-    // Each request is answered once, also when it came before the items.
-    // eslint-disable-next-line react/exhaustive-deps
-  }, [scan, isHeld, opened, sellable.data, arePricesKnown]);
+    isReady: arePricesKnown && !opened,
+    pick,
+    onScanned,
+  });
 
   return (
     <div className="flex min-h-0 flex-1 flex-col">

@@ -9,9 +9,7 @@ import { movedToGameNote } from '@/lib/order/bill-notes';
 import { adoptOrderForKitchen } from '@/services/kitchen/adoption';
 import { changeOrder } from '@/services/order/bill/change-order';
 import { billsMadeItemsOnly } from '@/services/order/bill/amounts-due';
-import { hasDeposit } from '@/services/order/ground/deposit';
-import type { OrderRow } from '@/services/order/ground/order-row';
-import { readUnpaidOrders } from './bill-orders';
+import { readUnpaidOrders, type BillOrder } from './bill-orders';
 import { assertBillsUnpaid } from './central-check';
 import {
   mergeIntoBill,
@@ -175,11 +173,11 @@ function assertSomethingChosen({ cara, asalId, pilihan }: BillMergeChoice): void
   if (cara === 'sebagian' && !isChosen) throw new Error(PESAN_CENTANG);
 }
 
-function assertMayJoin(order: OrderRow, sessionId: string | null): void {
+function assertMayJoin(order: BillOrder, sessionId: string | null): void {
   if (order.arena_sesi_id && order.arena_sesi_id !== sessionId) {
     throw new Error('Bill itu sudah menjadi bill Arena meja lain.');
   }
-  if (hasDeposit(order)) {
+  if (order.hasDeposit) {
     throw new Error('Bill dengan DP atau reservasi tidak bisa digabung ke bill Arena.');
   }
 }

@@ -2,7 +2,7 @@ import { bacaSerentak, query, type Query } from '@/db/database';
 import { IS_RENT_BILL_SQL, UNPAID_STATUS_SQL } from '@/db/order-status';
 import { committed } from '@/lib/committed';
 import { kunciBill } from '@/lib/order/open-bill';
-import { COUNTED_DEPOSIT_SQL, DEPOSIT_OF_SQL, hasDeposit } from '@/services/order/ground/deposit';
+import { COUNTED_DEPOSIT_SQL, HAS_DEPOSIT_SQL } from '@/services/order/ground/deposit';
 import type { OrderRow } from '@/services/order/ground/order-row';
 import { mergeOpenOrders } from './merge-orders';
 import { holdOrder } from './take-over';
@@ -10,7 +10,7 @@ import { holdOrder } from './take-over';
 /** An order of a bill. */
 export type BillOrderRef = Pick<OrderRow, 'id' | 'local_order_number' | 'table_id' | 'total' | 'created_at'>;
 
-export type BillOrder = OrderRow & { isInherited: number; isRent: number; hasVoucher: number };
+export type BillOrder = OrderRow & Record<'isInherited' | 'isRent' | 'hasVoucher' | 'hasDeposit', number>;
 
 /** The unpaid orders that are paid together with this one; what a game costs leads. */
 export async function notaSatuTagihan(orderId: string): Promise<BillOrderRef[]> {
@@ -51,7 +51,7 @@ export async function satukanTagihan(orderId: string, userId: string): Promise<s
 export function ordersToJoin<Order extends BillOrder>(orders: readonly Order[]): Order[] {
   const mergeable = orders.filter(mayMergeOrder);
   const [receiver, ...more] = orders.filter(
-    (order) => mayMergeOrder({ ...order, reservation_id: null, deposit_amount: 0 }) && !mayMergeOrder(order),
+    (order) => mayMergeOrder({ ...order, hasDeposit: 0 }) && !mayMergeOrder(order),
   );
   // A game's rent receives, and can't go to another order.
   const mayReceive = receiver && more.length === 0 && !orders.some(({ arena_sesi_id }) => arena_sesi_id);
@@ -62,15 +62,16 @@ export function ordersToJoin<Order extends BillOrder>(orders: readonly Order[]):
 
 /** Not what an earlier shift left, nor what was promised at a price or for a deposit. */
 export function mayMergeOrder(
-  order: Pick<BillOrder, 'isInherited' | 'harga_terkunci' | 'reservation_id' | 'deposit_amount'>,
+  order: Pick<BillOrder, 'isInherited' | 'harga_terkunci' | 'hasDeposit'>,
 ): boolean {
-  return !order.isInherited && order.harga_terkunci !== 1 && !hasDeposit(order);
+  return !order.isInherited && order.harga_terkunci !== 1 && !order.hasDeposit;
 }
 
 /** Unpaid orders, the rent of games first, each with whether an earlier shift left it. */
 export function readUnpaidOrders(read: Query, condition: string, values: string[]): Promise<BillOrder[]> {
   return read(
-    `SELECT o.*, ${DEPOSIT_OF_SQL} AS reservation_id, ${COUNTED_DEPOSIT_SQL} AS deposit_amount, COALESCE(asal.status = 'closed', 0) AS isInherited, ${IS_RENT_BILL_SQL} AS isRent,
+    `SELECT o.*, ${COUNTED_DEPOSIT_SQL} AS deposit_amount, ${HAS_DEPOSIT_SQL} AS hasDeposit,
+       COALESCE(asal.status = 'closed', 0) AS isInherited, ${IS_RENT_BILL_SQL} AS isRent,
        EXISTS (SELECT 1 FROM order_discounts AS potongan WHERE potongan.order_id = o.id
          AND potongan.order_item_id IS NULL AND potongan.voucher_id IS NOT NULL) AS hasVoucher
      FROM orders AS o LEFT JOIN shifts AS asal ON asal.id = COALESCE(o.shift_id, o.shift_id_asal)

@@ -8,12 +8,7 @@ import { readCancellationFacts } from '@/services/accounts/rights/order-approval
 import { adoptOrderForKitchen } from '@/services/kitchen/adoption';
 import { changeOrder } from '@/services/order/bill/change-order';
 import { AMOUNTS, NO_AMOUNTS } from '@/services/order/bill/totals-columns';
-import {
-  COUNTED_DEPOSIT_SQL,
-  DEPOSIT_OF_SQL,
-  guestsJoinStatement,
-  hasDeposit,
-} from '@/services/order/ground/deposit';
+import { guestsJoinStatement } from '@/services/order/ground/deposit';
 import { belumLunas, type OrderRow } from '@/services/order/ground/order-row';
 import { assertOrderHeldHere } from '@/services/order/ground/order-holder';
 import { readDivisibleBill, type DivisibleBill } from '@/services/order/ground/stored-bill';
@@ -72,19 +67,14 @@ export async function mergeOpenOrders(
   );
 }
 
-type Deposit = Pick<OrderRow, 'reservation_id' | 'deposit_amount'>;
-type MergedBill = DivisibleBill & { isInherited: boolean; deposit?: Deposit };
+type MergedBill = DivisibleBill & { isInherited: boolean };
 
 async function readMerged(read: Query, orderId: string): Promise<MergedBill> {
-  const [bill, { isInherited }, [deposit]] = await Promise.all([
+  const [bill, { isInherited }] = await Promise.all([
     readDivisibleBill(read, orderId),
     readCancellationFacts(read, '', { orderId }),
-    read<Deposit>(
-      `SELECT ${DEPOSIT_OF_SQL} AS reservation_id, ${COUNTED_DEPOSIT_SQL} AS deposit_amount FROM orders AS o WHERE id = ?`,
-      [orderId],
-    ),
   ]);
-  return { ...bill, isInherited, deposit };
+  return { ...bill, isInherited };
 }
 
 /** One order more, and the bill as it is then: the next one joins that. */
@@ -99,7 +89,7 @@ function merge(
   }
   bills.forEach(assertOrderHeldHere);
   bills.forEach(({ order }) => assertNotPriceLocked(order));
-  if (hasDeposit(source.deposit ?? source.order)) {
+  if (source.hasDeposit) {
     throw new Error(
       'Nota reservasi atau pesanan ber-DP tidak bisa digabung ke nota lain. Gabungkan nota lain ke nota itu.',
     );

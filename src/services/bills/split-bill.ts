@@ -22,7 +22,6 @@ import { derivedId } from '@/lib/derived-id';
 import { portionId } from '@/lib/order/portion-id';
 import { readCancellationFacts } from '@/services/accounts/rights/order-approval';
 import { changeOrder } from '@/services/order/bill/change-order';
-import { hasDeposit } from '@/services/order/ground/deposit';
 import { belumLunas, type OrderRow } from '@/services/order/ground/order-row';
 import { assertOrderHeldHere } from '@/services/order/ground/order-holder';
 import { billContent, orderDiscountRow, rowsBehind } from '@/services/order/ground/bill-content';
@@ -239,7 +238,7 @@ function assertDivisible({ bill, isInherited }: SplitFacts, areLater = false): v
   if (areLater) return;
   if (order.loyalty_discount_amount > 0) throw new Error(PESAN_PISAH_NOTA_MEMBER);
   assertNotPriceLocked(order);
-  if (hasDeposit(order)) {
+  if (bill.hasDeposit) {
     throw new Error('Nota reservasi atau pesanan ber-DP tidak bisa dipisah. Bayar notanya langsung.');
   }
   if (isInherited) {

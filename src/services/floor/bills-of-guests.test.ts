@@ -4,6 +4,7 @@ import { getFirst, query, run, runBatch } from '@/db/database';
 import { gabungBillSemua } from '@/services/bills/merge-bills';
 import { mergeOpenOrders } from '@/services/bills/merge-orders';
 import { notaUntukDisatukan } from '@/services/bills/bill-orders';
+import { pisahNotaTerbuka } from '@/services/bills/split-bill';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import { resumeOrderToCart } from '@/services/order/bill/resume-order';
 import {
@@ -72,12 +73,18 @@ test('of two bills that two tablets have made for the same guests, one carries t
   expect(await pay(first)).toBe(0);
 });
 
-test('the bills that two tablets have made for the same guests can be joined where their deposit is', async () => {
+test('the bills that two tablets have made for the same guests can be joined where their deposit is, and the other one divided', async () => {
   const guests = await seat();
   const [first, second] = [await serve(tables[0]!), await serve(tables[0]!)];
   await run('UPDATE orders SET reservation_id = ?, deposit_amount = ? WHERE id = ?', [guests, DP, second]);
   await expect(gabungBillSemua(second, [first], counter.owner)).rejects.toThrow('punya DP');
-  await gabungBillSemua(first, [second], counter.owner);
+  const divide = async (bill: string) => {
+    const [line] = await query<{ id: string }>('SELECT id FROM order_items WHERE order_id = ?', [bill]);
+    return pisahNotaTerbuka(bill, [{ id: line!.id, jumlah: 1 }], counter.owner);
+  };
+  await expect(divide(first)).rejects.toThrow('ber-DP tidak bisa dipisah');
+  const { baruId } = await divide(second);
+  await gabungBillSemua(first, [second, baruId], counter.owner);
   expect(await dueOf(first)).toBe(DP);
   expect(await pay(first)).toBe(DP);
 });

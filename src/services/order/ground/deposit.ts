@@ -38,12 +38,12 @@ export const COUNTED_DEPOSIT_SQL = `(COALESCE(
         AND pesan.dp_nasib IS NULL AND ${DEPOSIT_CARRIER_SQL} IS o.id), 0))`;
 
 /**
- * The reservation of the unpaid order `o`, unless another bill carries its deposit: two tablets may have served the same
- * guests, and then this one is like any other.
+ * Whether guests have booked the unpaid order `o` or paid for some of it: such a bill is paid as it stands, since with
+ * fewer dishes it may cost less than was paid before. Where two tablets have served the same guests, only the bill that
+ * carries their deposit is one.
  */
-export const DEPOSIT_OF_SQL = `CASE WHEN EXISTS (
-    SELECT 1 FROM dining_reservations AS pesan WHERE pesan.id = o.reservation_id AND ${DEPOSIT_CARRIER_SQL} IS NOT o.id)
-  THEN NULL ELSE o.reservation_id END`;
+export const HAS_DEPOSIT_SQL = `(${COUNTED_DEPOSIT_SQL} > 0 OR (o.reservation_id <> '' AND NOT EXISTS (
+    SELECT 1 FROM dining_reservations AS pesan WHERE pesan.id = o.reservation_id AND ${DEPOSIT_CARRIER_SQL} IS NOT o.id)))`;
 
 /** Nobody has ever opened a bill for the guests of the reservation `pesan`. */
 const NEVER_BILLED_SQL = `(COALESCE(pesan.order_id, '') = ''
@@ -302,14 +302,6 @@ async function seatedGuests(
 
 export function isCalledOff({ status }: { status: string | null }): boolean {
   return status === 'cancelled' || status === 'no_show';
-}
-
-/** Such a bill is paid as it stands: with fewer dishes it may cost less than was paid before. */
-export function hasDeposit({
-  reservation_id,
-  deposit_amount,
-}: Pick<OrderRow, 'reservation_id' | 'deposit_amount'>): boolean {
-  return Boolean(reservation_id) || deposit_amount > 0;
 }
 
 /** What was paid of the order beforehand, and how much of it from the member's balance. */

@@ -3,7 +3,7 @@ import { familySql, inFamilySql } from '@/db/families';
 import type { Tables } from '@/db/rows';
 import { toMilli } from '@/lib/money/quantity';
 import { isSavedLine, type CartLine } from '@/lib/order/cart-line';
-import { COUNTED_DEPOSIT_SQL } from './deposit';
+import { COUNTED_DEPOSIT_SQL, HAS_DEPOSIT_SQL } from './deposit';
 import { readLineChildren, type LineChildren } from './line-children';
 import { belumLunas, type OrderRow } from './order-row';
 import { isHeldElsewhere } from './order-holder';
@@ -20,6 +20,7 @@ export interface StoredBill {
   discounts: readonly Tables['order_discounts'][];
   /** Whose bill it is, or the pre-order that it came from. */
   reservation: Tables['dining_reservations'] | null;
+  hasDeposit: boolean;
   /** Another tablet works on it. */
   isElsewhere: boolean;
 }
@@ -60,8 +61,8 @@ export async function readStoredBill(
 ): Promise<StoredBill> {
   const [[stored], lines, modifiers, components, discounts, [reservation = null], isElsewhere] =
     await Promise.all([
-      read<OrderRow & { dp: number }>(
-        `SELECT o.*, ${COUNTED_DEPOSIT_SQL} AS dp FROM orders AS o WHERE id = ?`,
+      read<OrderRow & { dp: number; hasDeposit: number }>(
+        `SELECT o.*, ${COUNTED_DEPOSIT_SQL} AS dp, ${HAS_DEPOSIT_SQL} AS hasDeposit FROM orders AS o WHERE id = ?`,
         [orderId],
       ),
       read<StoredLine>('SELECT * FROM order_items WHERE order_id = ? ORDER BY rowid', [orderId]),
@@ -78,9 +79,18 @@ export async function readStoredBill(
       isHeldElsewhere(read, orderId),
     ]);
   if (!stored) throw new Error(missing);
-  const { dp, ...row } = stored;
+  const { dp, hasDeposit, ...row } = stored;
   const order = belumLunas(row.status) ? { ...row, deposit_amount: dp } : row;
-  return { order, lines, modifiers, components, discounts, reservation, isElsewhere };
+  return {
+    order,
+    lines,
+    modifiers,
+    components,
+    discounts,
+    reservation,
+    hasDeposit: hasDeposit === 1,
+    isElsewhere,
+  };
 }
 
 /** The ids of the cart's lines that equal their stored row: their price stands, whatever the menu says now. */

@@ -1,5 +1,5 @@
 /// <reference lib="webworker" />
-import { openFolder, type FilePlace } from './files';
+import { openFolder } from './open-folder';
 import { release } from './release';
 import { answerCalls } from './worker-calls';
 
@@ -11,8 +11,8 @@ let file: FileSystemSyncAccessHandle;
 let size = 0;
 
 const operations = {
-  async begin(place: FilePlace, folders: string[], name: string): Promise<void> {
-    const folder = await openFolder(place, folders, true);
+  async begin(folders: readonly string[], name: string): Promise<void> {
+    const folder = await openFolder(folders, true);
     file = await (await folder.getFileHandle(name, { create: true })).createSyncAccessHandle();
     file.truncate(0);
   },

@@ -1,5 +1,6 @@
 import { offerDownload } from './download';
 import type { FileWriterOperation } from './file-writer.worker';
+import { openFolder } from './open-folder';
 import { callsTo } from './worker-calls';
 
 /**
@@ -48,10 +49,10 @@ export const files: FileStore = {
     const { folders, name } = parsePath(path);
     let file: FileSystemFileHandle | undefined;
     if (place !== 'download') {
-      const folder = await openFolder(place, folders, true);
+      const folder = await openFolder([place, ...folders], true);
       file = await folder.getFileHandle(name, { create: true });
       if ('createWritable' in file) await fill(await file.createWritable(), data);
-      else await writeInWorker(place, folders, name, data);
+      else await writeInWorker([place, ...folders], name, data);
     }
     if ((place === 'documents' || place === 'download') && !quiet) {
       // What has come in pieces is there only once.
@@ -62,7 +63,7 @@ export const files: FileStore = {
   async read(place, path) {
     try {
       const { folders, name } = parsePath(path);
-      const folder = await openFolder(place, folders, false);
+      const folder = await openFolder([place, ...folders], false);
       return await (await folder.getFileHandle(name)).getFile();
     } catch (error) {
       if (isMissing(error)) return null;
@@ -72,7 +73,7 @@ export const files: FileStore = {
   async remove(place, path) {
     try {
       const { folders, name } = parsePath(path);
-      const folder = await openFolder(place, folders, false);
+      const folder = await openFolder([place, ...folders], false);
       await folder.removeEntry(name);
     } catch (error) {
       if (!isMissing(error)) throw error;
@@ -80,7 +81,7 @@ export const files: FileStore = {
   },
   async list(place, folder) {
     try {
-      const found = await filesBelow(await openFolder(place, parts(folder), false));
+      const found = await filesBelow(await openFolder([place, ...parts(folder)], false));
       return found.sort((a, b) => a.name.localeCompare(b.name));
     } catch (error) {
       if (isMissing(error)) return [];
@@ -133,33 +134,17 @@ async function fill(stream: FileSystemWritableFileStream, data: FileContent): Pr
 }
 
 /** The only way in Safari before 26. */
-async function writeInWorker(
-  place: FilePlace,
-  folders: string[],
-  name: string,
-  data: FileContent,
-): Promise<void> {
+async function writeInWorker(folders: readonly string[], name: string, data: FileContent): Promise<void> {
   const worker = new Worker(new URL('./file-writer.worker.ts', import.meta.url), { type: 'module' });
   const { call, refuse } = callsTo<FileWriterOperation>(worker);
   worker.onerror = () => refuse('Berkas tidak bisa disimpan. Tutup Sorvena, buka lagi, lalu coba lagi.');
   try {
-    await call('begin', place, folders, name);
+    await call('begin', folders, name);
     for await (const piece of piecesOf(data)) await call('add', piece);
     await call('end');
   } finally {
     worker.terminate();
   }
-}
-
-export async function openFolder(
-  place: FilePlace,
-  folders: string[],
-  create: boolean,
-): Promise<FileSystemDirectoryHandle> {
-  let folder = await navigator.storage.getDirectory();
-  for (const name of ['berkas', place, ...folders])
-    folder = await folder.getDirectoryHandle(name, { create });
-  return folder;
 }
 
 async function filesBelow(folder: FileSystemDirectoryHandle, path = ''): Promise<StoredFile[]> {

@@ -13,14 +13,18 @@ export interface Seal {
 
 export const TAG_BYTES = 16;
 export const BLOCK_BYTES = 16;
+const BLOCK_BITS = 128n;
 /** Of the field in which AES-GCM reckons: its first bit is the lowest power. */
 const ONE = 1n << 127n;
 const REDUCER = 0xe1n << 120n;
 
 /**
  * AES-GCM, piece by piece. The browser's own wants the whole text at once and holds it three times, which ends the app
- * where a long history meets a cheap tablet. Here it encrypts by counter, and its tag of each piece tells what the tag
- * of the whole has to know.
+ * where a long history meets a cheap tablet. What it gives for a piece is enough:
+ * - It encrypts by counter, from any block on.
+ * - The tag is a polynomial of the encrypted blocks and their length, at the secret `hashKey`, under a `mask`. Sealing
+ *   nothing, with the piece as `additionalData`, gives that of the piece alone. All that came before it stands as many
+ *   powers higher as the piece has blocks.
  */
 export async function sealInPieces(dek: Bytes, iv: Bytes): Promise<Seal> {
   const [byCounter, tagging] = await Promise.all(
@@ -39,6 +43,7 @@ export async function sealInPieces(dek: Bytes, iv: Bytes): Promise<Seal> {
   const mask = numberOf(await encryptFrom(counterAt(1), nothing));
   let [blocks, bits, hash] = [0, 0n, 0n];
   const add = async (data: Bytes) => {
+    if (bits % BLOCK_BITS > 0n) throw new Error('a piece after the last one');
     const tag = await crypto.subtle.encrypt(
       { name: 'AES-GCM', iv, additionalData: data },
       tagging!,

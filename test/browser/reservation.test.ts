@@ -99,6 +99,23 @@ test('expected guests stay open until they sit, and their table can then be book
   await day.waitFor({ state: 'detached' });
 });
 
+test('what guests at the table have paid beforehand stays in sight while the name of whoever orders is typed', async () => {
+  const { page } = await openBusiness(WITH_DATABASE);
+  await openShift(page, '200000');
+  await page.evaluate(bookTable);
+  const seat = (change: string) =>
+    page.evaluate((set) => appDatabase.run(`UPDATE dining_reservations SET ${set}`), change);
+  await seat('table_id = NULL');
+  await page.getByRole('button', { name: 'Pilih Meja' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: /^91/ }).click();
+  await addFirstItem(page);
+  await seat("table_id = 'm91', status = 'seated'");
+  const paid = (await page.getByText('DP diterima').elementHandle())!;
+  await (await buyerName(page)).pressSequentially('Bu', { delay: 300 });
+  await page.waitForTimeout(300);
+  expect(await paid.evaluate((line) => line.isConnected)).toBe(true);
+});
+
 /** Runs in the browser: a room with one table, booked for now. */
 async function bookTable(): Promise<void> {
   const { getFirst, insertRow, run, runBatch } = appDatabase;

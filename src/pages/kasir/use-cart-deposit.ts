@@ -20,8 +20,12 @@ export function useCartDeposit() {
   const { currentOrderId, reservationId, orderType, tableId, ...cart } = useCartStore();
   // Where it is known whose bill it is, typing a name doesn't ask anew.
   const customerName = currentOrderId || reservationId !== null ? null : cart.customerName;
+  const bill = ['dp-checkout', currentOrderId, outletId, reservationId, orderType, tableId];
   return useQuery({
-    queryKey: ['dp-checkout', currentOrderId, outletId, reservationId, orderType, tableId, customerName],
+    queryKey: [...bill, customerName],
+    // Otherwise it would come and go with each letter of the name.
+    placeholderData: (before, asked) =>
+      bill.every((part, at) => part === asked?.queryKey[at]) ? before : undefined,
     queryFn: async () => {
       if (currentOrderId) return readOrderDeposit(currentOrderId);
       const request = { reservationId, orderType, tableId, outletId, customerName };

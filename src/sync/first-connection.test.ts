@@ -12,8 +12,11 @@ import { getFirst, query, run, runBatch } from '@/db/database';
 import { settingUpsertStatement } from '@/db/settings';
 import type { CartLine } from '@/lib/order/cart-line';
 import { insertQuietly } from '@/db/statements';
+import { DEFAULT_LOYALTY_TIERS } from '@/lib/people/loyalty-form';
 import { signInByPin } from '@/services/accounts/sign-in';
 import { createStaff } from '@/services/accounts/staff.service';
+import { createLoyaltyMember } from '@/services/customers/loyalty-members';
+import { saveLoyaltyTiers } from '@/services/customers/loyalty.service';
 import { registerTablet, signInToDashboard } from '@/services/device/connect-by-password';
 import { connectWithPairingCode } from '@/services/device/connect-tablet';
 import { sampleCleanupMessage, type SampleCleanupReport } from '@/services/device/sample-cleanup';
@@ -214,6 +217,8 @@ async function setUpBusiness(): Promise<string> {
   await updateMenuItem(line!.menu_item_id, { base_price: 31_000 }, owner);
   await setPriceLevelItemPrice(level, line!.menu_item_id, 35_000);
   const sari = await createStaff({ ...SARI, role: 'cashier' }, owner);
+  await saveLoyaltyTiers(outlet.id, DEFAULT_LOYALTY_TIERS, owner);
+  await createLoyaltyMember(outlet.id, { name: 'Ani', phone: '0811111111' }, owner);
   await saveOrder(cashSale(counter, await cartOf(2)));
   const { payment: _, ...bill } = cashSale(counter, await cartOf(1), { orderType: 'dine_in', tableId: 'a1' });
   await saveOrderOpen({ ...bill, deliveryPartnerId: null });
@@ -239,6 +244,9 @@ async function whatIsThere() {
        WHERE l.name = 'Ojol' AND l.is_active = 1`,
     ),
     people: await names("SELECT name AS n FROM users WHERE name = 'Sari' AND is_active = 1"),
+    members: await names(
+      "SELECT m.name || ' ' || t.name AS n FROM loyalty_members AS m JOIN loyalty_tiers AS t ON t.id = m.tier_id",
+    ),
     shifts: await names("SELECT name AS n FROM shifts WHERE status = 'open'"),
     bills: await names("SELECT status || ' ' || total AS n FROM orders ORDER BY 1"),
     tax: await getFirst('SELECT tax_rate FROM outlets'),

@@ -3,6 +3,8 @@ import type { BatchStatement, SqlValue } from '@/db/database';
 import { repointReferences, type ChildReferenceMap } from '@/db/foreign-keys';
 import { HELD_HERE_SQL } from '@/db/order-status';
 import { textOf } from '@/lib/parse-object';
+import { memberTierValue, pickTierForValue, tierBasisOf } from '@/lib/people/loyalty-rules';
+import { getLoyaltyProgram, getLoyaltyTiers } from '@/services/customers/loyalty.service';
 import type { PulledColumns } from '@/sync/ground/pulled-columns';
 import { sqlValueOf } from '@/sync/ground/server-values';
 import { releasedValuesStatements } from './released-values';
@@ -63,6 +65,34 @@ export async function loyaltyStatements(
     );
   }
   return statements;
+}
+
+/**
+ * The server has no tier for anybody as long as its owner hasn't let in those that were made here: meanwhile members are
+ * in the one that they have reached.
+ */
+export async function withTiersOfHere(
+  members: readonly PulledRow[],
+  outletId: string,
+  toBeDeleted: ReadonlyMap<string, ReadonlySet<string>>,
+): Promise<readonly PulledRow[]> {
+  if (members.every(({ tier_id }) => tier_id)) return members;
+  const basis = tierBasisOf(await getLoyaltyProgram(outletId, query));
+  const gone = toBeDeleted.get('loyalty_tiers');
+  const tiers = (await getLoyaltyTiers(outletId, query)).filter(({ id }) => !gone?.has(id));
+  const numberOf = (value: unknown) => Number(value) || 0;
+  return members.map((member) => {
+    if (member.tier_id) return member;
+    const standing = {
+      total_points: numberOf(member.total_points),
+      total_spend: numberOf(member.total_spend),
+      visit_count: numberOf(member.visit_count),
+    };
+    return {
+      ...member,
+      tier_id: pickTierForValue(memberTierValue(standing, basis), tiers, basis)?.id ?? null,
+    };
+  });
 }
 
 /** Sales may have gone ahead of a member whom the server will now never hear of: they go again with the id that stays. */

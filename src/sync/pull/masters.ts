@@ -9,7 +9,7 @@ import { areSettingsSent, outletRowOf, serverSettingsStatements } from '@/sync/g
 import { isProposalTable, keyColumnOf, PROPOSAL_TABLES } from '@/sync/ground/synced-tables';
 import { accountStatements } from './accounts';
 import { buildFloorOrnamentReplace } from './floor';
-import { loyaltyStatements } from './loyalty';
+import { loyaltyStatements, withTiersOfHere } from './loyalty';
 import { checkPulledMasterParents, type CheckedMasters } from './master-parents';
 import { newsAmong } from './news';
 import {
@@ -102,7 +102,11 @@ export async function masterStatements(
   const dirty = Object.keys(answer).some(isProposalTable) ? await loadDirtyMasterKeys() : new Set<string>();
   const isDirty = (table: string, row: PulledRow) => isDirtyMasterRow(dirty, table, row);
   const news = new Map<string, PulledRow[]>();
-  for (const [table, rows] of checked.diterima) news.set(table, await newsAmong(columns, table, rows));
+  for (const [table, accepted] of checked.diterima) {
+    const isMembers = table === 'loyalty_members';
+    const rows = isMembers ? await withTiersOfHere(accepted, outletId, facts.toBeDeleted) : accepted;
+    news.set(table, await newsAmong(columns, table, rows));
+  }
   const rowsOf = (table: CheckedTable) => news.get(table) ?? [];
   const upserts = (...tables: CheckedTable[]) =>
     tables.flatMap((table) =>

@@ -75,6 +75,29 @@ test('a buyer signs up at checkout, gets the discount of the tier and earns the 
   expect(await page.evaluate((sql) => appDatabase.query(sql), paid)).toEqual([{ discount: 0 }]);
 });
 
+test("the prices that an owner gives a member aren't the next guest's", async () => {
+  const { page } = app;
+  await page.evaluate(() =>
+    appDatabase.runBatch([
+      appDatabase.insertRow('price_levels', {
+        id: 'anggota',
+        name: 'Harga Member',
+        is_active: 1,
+        khusus_member: 1,
+      }),
+    ]),
+  );
+  const level = page.getByLabel('Harga khusus');
+  const usual = await level.inputValue();
+  await page.getByLabel('Mode order').selectOption('takeaway');
+  await level.selectOption('Harga Member');
+  await addFirstItem(page);
+  await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+  await page.getByRole('button', { name: /Uang pas/ }).click();
+  await page.getByRole('button', { name: 'Transaksi baru' }).click();
+  await expect.poll(() => level.inputValue()).toBe(usual);
+});
+
 /** Runs in the browser: a point for Rp 1.000, and 10 % for everybody. */
 async function startLoyaltyProgram(): Promise<void> {
   const { getFirst, insertRow, runBatch } = appDatabase;

@@ -3,7 +3,7 @@ import { useEffect, useMemo, useRef } from 'react';
 import { resolveDefaultOrderMode } from '@/lib/shell/business-types';
 import { isOwnerOrManager } from '@/lib/people/hak-akses';
 import { activeOrderModes } from '@/lib/order/kasir';
-import { defaultPriceLevel, priceLevelNeedsApproval } from '@/lib/menu/price-levels';
+import { defaultPriceLevel, isMemberOnlyLevel, priceLevelNeedsApproval } from '@/lib/menu/price-levels';
 import { priceLevelsQuery, type PriceLevelRow } from '@/services/menu/price-level.service';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
@@ -16,6 +16,8 @@ import { useSalePartner } from '@/pages/kasir/checkout/use-sale-partner';
  * and an owner's next guest would go on at those prices.
  */
 let arePricesBorrowed = false;
+/** The sale that is made at prices for members. They end with it, also where an owner has given them to nobody by name. */
+let memberSaleId: string | null = null;
 
 /**
  * Puts a fresh sale into the outlet's order mode and at its own prices, or at those of its partner. Shows
@@ -82,12 +84,18 @@ function useLevelSettling(outletId: string, levels: readonly PriceLevelRow[] | u
   const isResumed = useCartStore((cart) => cart.isResumed);
   const isFresh = useCartStore((cart) => cart.items.length === 0) && !isResumed;
   const levelId = useCartStore((cart) => cart.priceLevelId);
+  const saleId = useCartStore((cart) => cart.saleId);
   const hasPartner = useCartStore((cart) => cart.deliveryPartnerId !== null);
   const hasMember = useCartStore((cart) => cart.memberHarga !== null);
   const approver = useCartStore((cart) => priceLevelApprover(cart, user?.id));
   const maySetAny = isOwnerOrManager(user?.role ?? '');
   useEffect(() => {
     if (partnerLevelId) arePricesBorrowed = true;
+    if (levels) {
+      const isForMember = !isResumed && isMemberOnlyLevel(levels, levelId);
+      if (isForMember && memberSaleId !== null && memberSaleId !== saleId) arePricesBorrowed = true;
+      memberSaleId = isForMember ? saleId : null;
+    }
     const sale = { isBill: isResumed, isFresh, hasPartner, isBorrowed: arePricesBorrowed };
     if (!levels || !settlesItsLevel(sale)) return;
     const mayStay = maySetAny || approver !== null;
@@ -109,6 +117,7 @@ function useLevelSettling(outletId: string, levels: readonly PriceLevelRow[] | u
     hasPartner,
     outletId,
     levelId,
+    saleId,
     partnerLevelId,
     hasMember,
     approver,

@@ -73,6 +73,16 @@ test('a buyer signs up at checkout, gets the discount of the tier and earns the 
   await page.locator('[data-uji="lunas"]').waitFor();
   const paid = 'SELECT loyalty_discount_amount AS discount FROM orders ORDER BY rowid DESC LIMIT 1';
   expect(await page.evaluate((sql) => appDatabase.query(sql), paid)).toEqual([{ discount: 0 }]);
+
+  // Since then the owner has taken her off the members, which leaves her sales their name.
+  await page.evaluate(() => appDatabase.run('UPDATE loyalty_members SET is_active = 0'));
+  await page.getByRole('button', { name: 'Transaksi baru' }).click();
+  await page.getByLabel('Mode order').selectOption('takeaway');
+  await addFirstItem(page);
+  await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+  await phone.fill('081270000055');
+  await page.getByRole('button', { name: 'Cek' }).click();
+  await page.getByText('Member Ratna sudah nonaktif.').waitFor();
 });
 
 test("the prices that an owner gives a member aren't the next guest's", async () => {

@@ -42,8 +42,8 @@ export function useCheckoutMember(amount: number) {
     const found = await lookupMemberBenefits(outlet, phone, amount);
     const { items, setLoyaltyInfo, clearLoyalty } = useCartStore.getState();
     setUnknown(!found);
-    if (!found) {
-      setError('Belum terdaftar sebagai member.');
+    if (!found || found.member.is_active === 0) {
+      setError(found ? `Member ${found.member.name} sudah nonaktif.` : 'Belum terdaftar sebagai member.');
       clearLoyalty();
     } else if (items.length > 0) {
       // Otherwise the sale was paid meanwhile, and the next one isn't this member's.

@@ -61,7 +61,8 @@ test('a buyer signs up at checkout, gets the discount of the tier and earns the 
   await page.getByRole('button', { name: 'Tandai semua sudah dibuat' }).click();
   const phone = page.getByLabel('Nomor HP atau NIK member');
   await phone.fill('081270000055');
-  await page.getByRole('button', { name: 'Cek' }).click();
+  // In a hurry: the member isn't left without the discount.
+  await page.getByRole('button', { name: /Uang pas/ }).click();
   await page.getByText('Diskon 10%').waitFor();
   await page.getByRole('button', { name: 'Lainnya' }).click();
   await page.getByText('Bayar per menu…').click();

@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { leaveScreen } from '@/components/leave-screen';
 import { refusedEntry } from '@/components/ui/refused-entry';
+import { showToast } from '@/components/ui/Toast';
 import { useStepBack } from '@/components/use-step-back';
 import { useWithApproval } from '@/components/use-with-approval';
 import { amountDue, amountDueWithTip, depositApplied } from '@/lib/money/order-totals';
@@ -199,7 +200,11 @@ export function useCheckoutFlow() {
     by: Charge,
     { people = null, received }: { received?: number; people?: number | null } = {},
   ) => {
-    if (!bill || !isReady || till.isCharging() || hasRefusedEntry()) return;
+    if (!bill || !isReady || member.isBusy || till.isCharging() || hasRefusedEntry()) return;
+    if (member.isUnchecked) {
+      member.lookUp();
+      return showToast('Nomor member baru saja dicek. Periksa totalnya, lalu tekan sekali lagi.');
+    }
     central.endAside();
     const charged = await till.whileCharging(() =>
       asTask(() => toMoney.charge({ ...ways, by, namedId, bill, counted: way.guestPayments }, till), 'money'),

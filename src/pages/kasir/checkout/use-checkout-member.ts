@@ -27,6 +27,8 @@ export function useCheckoutMember(amount: number) {
   const outletId = useAppStore((state) => state.outlet?.id);
   const userId = useAuthStore((state) => state.currentUser?.id);
   const [phone, setPhone] = useKnownPhone();
+  /** A number alone brings its member neither the discount nor the points. */
+  const [isUnchecked, setUnchecked] = useState(false);
   const [error, setError] = useState('');
   const [isUnknown, setUnknown] = useState(false);
   const { run, busy: isBusy } = useTask(({ task }: Attempt) => task(), {
@@ -36,6 +38,7 @@ export function useCheckoutMember(amount: number) {
   const attempt = (task: (outlet: string) => Promise<void>, failed: string) => {
     if (!outletId) return;
     setError('');
+    setUnchecked(false);
     run({ task: () => task(outletId), failed });
   };
   const findMember = async (outlet: string) => {
@@ -52,9 +55,13 @@ export function useCheckoutMember(amount: number) {
   };
   return {
     phone,
-    setPhone,
+    setPhone: (typed: string) => {
+      setPhone(typed);
+      setUnchecked(typed.trim() !== '');
+    },
     error,
     isBusy,
+    isUnchecked,
     /** The number belongs to no member, who can sign up now. */
     isUnknown,
     lookUp: () => attempt(findMember, 'Gagal mencari member.'),
@@ -74,6 +81,7 @@ export function useCheckoutMember(amount: number) {
     release: () => {
       useCartStore.getState().clearLoyalty();
       setPhone('');
+      setUnchecked(false);
       setError('');
       setUnknown(false);
     },

@@ -3,7 +3,7 @@ import { useCallback, useState } from 'react';
 import { useTask } from '@/components/use-task';
 import type { CarWashActor } from '@/arena/car-wash';
 import { carWashBoardQuery } from '@/arena/car-wash.queries';
-import { actionDoneText, type CarWashAction, type CarWashVehicle } from '@/lib/arena/car-wash';
+import { actionDoneText, formatPlate, type CarWashAction, type CarWashVehicle } from '@/lib/arena/car-wash';
 import type { OpenCentralBill } from '@/services/bills/central-bill';
 
 /** What can be done with a vehicle: its next status at the server, or its bill at the counter. */
@@ -15,6 +15,8 @@ export interface VehicleNotice {
   text: string;
   /** What was tried with it. */
   step: VehicleStep;
+  /** Who was to wash it. */
+  washerId?: string | null;
 }
 
 const STATUS_AFTER: Partial<Record<VehicleStep, CarWashVehicle['status']>> = {
@@ -34,7 +36,15 @@ export function noticeNow(
   if (!notice?.failed || notice.step === 'tagih') return notice;
   const vehicle = vehicles.find(({ id }) => id === notice.vehicleId);
   if (!vehicle || vehicle.status !== STATUS_AFTER[notice.step]) return notice;
+  // Another tablet was quicker, and whoever it has named is paid for the wash.
+  if (notice.step === 'mulai' && notice.washerId && notice.washerId !== vehicle.pencuci_id) {
+    return { ...notice, text: washedByText(vehicle) };
+  }
   return { ...notice, failed: false, text: actionDoneText(notice.step, vehicle) };
+}
+
+function washedByText({ nomor, plat, pencuci_nama: washer }: CarWashVehicle): string {
+  return `${nomor} ${formatPlate(plat)} sudah mulai dicuci ${washer ? `oleh ${washer}` : 'tanpa nama pencuci'}.`;
 }
 
 export type TakeStep = (vehicle: CarWashVehicle, step: VehicleStep, washerId?: string | null) => void;
@@ -49,8 +59,8 @@ interface Taken {
 export function useVehicleSteps(actor: CarWashActor | null, openBill: OpenCentralBill) {
   const queries = useQueryClient();
   const [notice, setNotice] = useState<VehicleNotice | null>(null);
-  const tell = ({ vehicle, step }: Taken, text: string, failed = false) =>
-    setNotice({ vehicleId: vehicle.id, failed, text, step });
+  const tell = ({ vehicle, step, washerId }: Taken, text: string, failed = false) =>
+    setNotice({ vehicleId: vehicle.id, failed, text, step, washerId });
 
   const bill = async (taken: Taken) => {
     tell(taken, 'Membuka nota di kasir…');

@@ -13,6 +13,11 @@ test.each([
     { status: 'dicuci', pencuci_id: 'dedi', pencuci_nama: 'Dedi' },
     { failed: true, text: '1 B 1234 XYZ sudah mulai dicuci oleh Dedi.' },
   ],
+  [
+    'was done, and the next one after it',
+    { status: 'selesai', pencuci_id: 'agus' },
+    { failed: false, text: '1 B 1234 XYZ mulai dicuci.' },
+  ],
   ['was not done', { status: 'antre' }, { failed: true, text: 'Coba lagi.' }],
 ] as const)('a step that %s is told as it is', (_, now, told) => {
   const vehicle = { id: 'mobil', nomor: 1, plat: 'B1234XYZ', ...now } as CarWashVehicle;

@@ -19,6 +19,7 @@ export interface VehicleNotice {
   washerId?: string | null;
 }
 
+const COURSE: readonly CarWashVehicle['status'][] = ['antre', 'dicuci', 'selesai', 'diambil'];
 const STATUS_AFTER: Partial<Record<VehicleStep, CarWashVehicle['status']>> = {
   mulai: 'dicuci',
   selesai: 'selesai',
@@ -35,7 +36,9 @@ export function noticeNow(
 ): VehicleNotice | null {
   if (!notice?.failed || notice.step === 'tagih') return notice;
   const vehicle = vehicles.find(({ id }) => id === notice.vehicleId);
-  if (!vehicle || vehicle.status !== STATUS_AFTER[notice.step]) return notice;
+  const after = STATUS_AFTER[notice.step];
+  // Another tablet may have gone on with it.
+  if (!vehicle || !after || COURSE.indexOf(vehicle.status) < COURSE.indexOf(after)) return notice;
   // Another tablet was quicker, and whoever it has named is paid for the wash.
   if (notice.step === 'mulai' && notice.washerId && notice.washerId !== vehicle.pencuci_id) {
     return { ...notice, text: washedByText(vehicle) };

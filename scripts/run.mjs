@@ -14,7 +14,8 @@ process.argv = [process.argv[0], resolve(file), ...args];
 const server = await createServer({
   // An app that is open from the development server would lose the packages that it still has to load.
   cacheDir: '.cache/run',
-  server: { middlewareMode: true, watch: null, ws: false, hmr: false },
+  // `watch: null` is lost beside the `server` of vite.config.ts: each run would watch thousands of files.
+  server: { middlewareMode: true, watch: { ignored: () => true }, ws: false, hmr: false },
   optimizeDeps: { noDiscovery: true },
   logLevel: 'warn',
   appType: 'custom',

@@ -23,7 +23,7 @@ beforeAll(async () => {
   server = await createServer({
     cacheDir: '.cache/platform-test',
     optimizeDeps: { noDiscovery: true },
-    server: { host: '127.0.0.1', port: 0, watch: null },
+    server: { host: '127.0.0.1', port: 0, watch: { ignored: () => true } },
     logLevel: 'error',
   });
   await server.listen();

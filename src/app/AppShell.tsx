@@ -16,6 +16,7 @@ import {
   useDeferredOnlineSwitch,
   useDrawerNotice,
   useGuestPaymentNews,
+  useKitchenNews,
   useReloadOnUnlock,
   useScreensAhead,
 } from './shell-effects';
@@ -43,6 +44,7 @@ export function AppShell() {
   useDrawerNotice();
   useSyncLoop(pathname === pathOf('login'));
   useGuestPaymentNews();
+  useKitchenNews(user !== null, outletId);
 
   return (
     <>

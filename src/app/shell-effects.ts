@@ -7,6 +7,7 @@ import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { useDrawerNoticeStore } from '@/stores/drawer-notice.store';
 import { useBayarTamuStore } from '@/stores/guest-payments.store';
+import { followKitchenNews } from './kitchen-news';
 import { fetchScreens, PAGES } from './pages';
 import { ONLINE_SWITCH_MARKER } from './startup';
 
@@ -77,6 +78,21 @@ export function useGuestPaymentNews(): void {
     if (isSignedIn) showToast(kabar, { ms: GUEST_PAYMENT_NEWS_MS, stays: true });
     setKabar(null);
   }, [kabar, setKabar, isSignedIn]);
+}
+
+/** Whoever has signed in sees their screen first. */
+export function useKitchenNews(isSignedIn: boolean, outletId: string | undefined): void {
+  useEffect(() => {
+    if (!isSignedIn || !outletId) return;
+    let stop = () => {};
+    const cancel = afterNextFrame(() => {
+      stop = followKitchenNews(outletId);
+    });
+    return () => {
+      cancel();
+      stop();
+    };
+  }, [isSignedIn, outletId]);
 }
 
 export function useDeferredOnlineSwitch(): void {

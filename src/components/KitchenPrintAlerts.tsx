@@ -1,17 +1,11 @@
 import { useQuery } from '@tanstack/react-query';
 import { X } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { hintFor, summaryOf, alertTitle } from './kitchen-alert-texts';
 import { KITCHEN_STATIONS } from '@/lib/printer-roles';
 import { messageOf } from '@/lib/message-of';
 import { forgottenPrintersQuery } from '@/services/printing/printer.queries';
-import { useAppStore } from '@/stores/app.store';
-import {
-  lookForOwedPaper,
-  useKitchenPrintStore,
-  type KitchenPrintAlertEntry,
-} from '@/stores/kitchen-print.store';
-import { closeStaleOrderNotices } from '@/stores/order-alerts';
+import { useKitchenPrintStore, type KitchenPrintAlertEntry } from '@/stores/kitchen-print.store';
 import { recallPrinter } from '@/stores/recall-printer';
 import { ForgottenPrinters } from './ForgottenPrinters';
 import { BottomSheet } from './ui/BottomSheet';
@@ -22,8 +16,6 @@ import { NoticeButton } from './ui/NoticeButton';
 import { showToast } from './ui/Toast';
 import { WithAmounts } from './ui/WithAmounts';
 import { wayOn } from './ui/WayOn';
-
-const LOOK_EVERY_MS = 5000;
 
 /** What the kitchen didn't get, and what has come from outside. Draws nothing when all is well. */
 export function KitchenPrintAlerts({
@@ -37,17 +29,7 @@ export function KitchenPrintAlerts({
   /** In low windows they share their row with other buttons, and only say how many they are. */
   isBeside?: boolean;
 }) {
-  const outletId = useAppStore((state) => state.outlet?.id);
   const entries = useKitchenPrintStore((state) => state.gagal);
-  useEffect(() => {
-    if (!outletId) return;
-    void useKitchenPrintStore
-      .getState()
-      .muatKabar()
-      .catch(() => undefined);
-    return every(LOOK_EVERY_MS, () => lookForOwedPaper(outletId));
-  }, [outletId]);
-  useEffect(() => (outletId ? every(LOOK_EVERY_MS, closeStaleOrderNotices) : undefined), [outletId]);
   const [isOpen, setOpen] = useState(false);
   const { data: forgotten = [] } = useQuery(forgottenPrintersQuery);
   if (entries.length === 0 && forgotten.length === 0) return null;
@@ -135,12 +117,4 @@ function Alert({ entry }: { entry: KitchenPrintAlertEntry }) {
       </div>
     </Notice>
   );
-}
-
-/** At once, and then again and again. */
-function every(ms: number, task: () => Promise<void>): () => void {
-  const run = () => void task().catch(() => undefined);
-  run();
-  const timer = setInterval(run, ms);
-  return () => clearInterval(timer);
 }

@@ -128,20 +128,6 @@ export const useKitchenPrintStore = create<KitchenPrints>((set, get) => ({
   },
 }));
 
-const LOOK_EVERY_MS = 60_000;
-let lastLook = { outletId: '', at: -Infinity };
-
-/**
- * For the screens that show what is owed, which come and go all evening. Looking for it goes through all that was ordered
- * by then: what one of them has found counts for the next.
- */
-export async function lookForOwedPaper(outletId: string): Promise<void> {
-  const now = performance.now();
-  if (lastLook.outletId === outletId && now - lastLook.at < LOOK_EVERY_MS) return;
-  lastLook = { outletId, at: now };
-  await useKitchenPrintStore.getState().muatTertunda(outletId);
-}
-
 /** What the kitchen doesn't know yet of the order's dishes, and of where its guests sit. */
 export async function tellKitchenOf(orderId: string): Promise<KitchenPrintResult> {
   const { kirim, info } = useKitchenPrintStore.getState();

@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { execute, query, run, runBatch } from '@/db/database';
 import { settingUpsertStatement } from '@/db/settings';
 import { savePrinterConfig } from '@/printing/printer-configs';
@@ -11,12 +11,7 @@ import { saveOrder } from '@/services/order/pay/save-paid';
 import { openTestDatabase } from '#test/database';
 import { FakePrinter, plugInPrinters } from '#test/printer/fake-bluetooth';
 import { cartOf, cashSale, openCounter } from '#test/sale';
-import {
-  lookForOwedPaper,
-  printOutsideOrders,
-  tellKitchenOf,
-  useKitchenPrintStore,
-} from './kitchen-print.store';
+import { printOutsideOrders, tellKitchenOf, useKitchenPrintStore } from './kitchen-print.store';
 
 /** It also prints for the kitchen what other tablets have ordered. */
 async function openPrintingTablet() {
@@ -52,22 +47,6 @@ test('the card of an order stays whoever holds its bill, and goes once its sale 
   await run("UPDATE orders SET status = 'voided' WHERE id = ?", [orderId]);
   await muatTertunda(counter.outlet.id);
   expect(useKitchenPrintStore.getState().gagal).toEqual([]);
-});
-
-test('screens that are opened one after the other look through the evening’s orders once a minute', async () => {
-  const { counter } = await openPrintingTablet();
-  useKitchenPrintStore.setState({ gagal: [], mencetak: {} });
-  vi.useFakeTimers({ toFake: ['performance'] });
-  onTestFinished(() => void vi.useRealTimers());
-  const look = async () => {
-    await lookForOwedPaper(counter.outlet.id);
-    return useKitchenPrintStore.getState().gagal.map(({ orderId }) => orderId);
-  };
-  expect(await look()).toEqual([]);
-  const { orderId } = await saveOrder(cashSale(counter, await cartOf(1)));
-  expect(await look()).toEqual([]);
-  vi.advanceTimersByTime(60_000);
-  expect(await look()).toEqual([orderId]);
 });
 
 test('a waiter’s order is owed once it is here, and the kitchen hears to which table its guests have moved', async () => {

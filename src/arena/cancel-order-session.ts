@@ -2,7 +2,8 @@ import { getFirst } from '@/db/database';
 import { IS_RENT_BILL_SQL } from '@/db/order-status';
 import { holdOrder } from '@/services/bills/take-over';
 import { assertMayCancel, cancelBill, type CancelBillRequest } from '@/services/order/undo/cancel-void';
-import { cancelArenaSession, fetchArenaMap } from './games';
+import { cancelArenaSession } from './games';
+import { fetchArenaMap } from './hall';
 
 /**
  * Calls off all orders of a bill that wasn't paid, and the game that runs on it. Gives the name of the unit that is

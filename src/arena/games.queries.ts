@@ -8,7 +8,7 @@ const FAST_POLL_MS = 5_000;
 export const arenaMapQuery = queryOptions({
   queryKey: ['arena-meja'],
   queryFn: async () => {
-    const { fetchArenaMap } = await import('./games');
+    const { fetchArenaMap } = await import('./hall');
     return fetchArenaMap();
   },
   meta: { outside: true },

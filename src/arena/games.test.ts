@@ -14,20 +14,22 @@ import { daftarAntrean } from '@/services/kitchen/kitchen-queue';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import { syncNow } from '@/sync/sync.service';
 import {
+  addArenaQueueEntry,
   addArenaSessionTime,
   ARENA_ADD_TIME_UNCERTAIN_MESSAGE,
   ARENA_MAYBE_THEIRS_MESSAGE,
   ARENA_TIME_KNOWN_MESSAGE,
   cancelArenaSession,
-  fetchArenaMap,
   finishArenaSession,
   markQrStartOccupied,
   moveArenaSession,
+  removeArenaQueueEntry,
   setArenaSessionPaused,
   startArenaSession,
   type SessionStart,
 } from './games';
 import { cancelBillAndGame } from './cancel-order-session';
+import { fetchArenaMap } from './hall';
 import { findCafeBillOfSession, readSessionBills } from './session-bills';
 
 const START: SessionStart = {
@@ -152,6 +154,7 @@ describe.each<[string, Trouble]>([
   ['the answer was lost', 'answer lost'],
   ['the answer broke off', 'answer cut off'],
   ['the answer was late', 'answer silent'],
+  ['a gateway had given up', 'answer given up'],
   ['somebody else answered', { body: '<html>Masuk ke Wi-Fi</html>' }],
   ['the server was overloaded', { status: 503, body: { error: 'Pusat sedang sibuk.' } }],
 ])('where %s', (_case, trouble) => {
@@ -191,7 +194,8 @@ describe.each<[string, Trouble]>([
     const before = await seen();
     const add = (session = before) => addArenaSessionTime(session, 'paket-1', 'ibu');
     const told = await disturbed(`/sesi/${id}/tambah`, add);
-    expect([ARENA_ADD_TIME_UNCERTAIN_MESSAGE, 'Pusat sedang sibuk.']).toContain(told);
+    const UNSURE = [ARENA_ADD_TIME_UNCERTAIN_MESSAGE, 'Pusat menolak (kode 504).', 'Pusat sedang sibuk.'];
+    expect(UNSURE).toContain(told);
     const after = await seen();
     expect(after.paket_menit).toBe(isObeyed ? 120 : 60);
     if (isObeyed) await expect(add(after)).rejects.toThrow(ARENA_TIME_KNOWN_MESSAGE);
@@ -216,6 +220,22 @@ describe.each<[string, Trouble]>([
     const { order_id, rincian } = await finish();
     expect(await states()).toEqual(['kosong', 'selesai', 'kosong', 'kosong']);
     expect([server.business.hall.games[0]!.orderIds, rincian!.per_menit > 0]).toEqual([[order_id], true]);
+  });
+
+  test('a guest waits in the queue once, leaves it, and has their game called off', async () => {
+    const { hall } = server.business;
+    const told = isObeyed ? null : expect.stringMatching(REFUSED);
+    const guest = { nama: 'Budi ', hp: '', jumlah_orang: 2, unit_id: '' };
+    await addArenaQueueEntry(guest, []);
+    const [before] = hall.queue;
+    expect(await disturbed('/antrean', () => addArenaQueueEntry(guest, [before!]))).toEqual(told);
+    expect(hall.queue).toHaveLength(isObeyed ? 2 : 1);
+    const leave = () => removeArenaQueueEntry(before!.id);
+    expect(await disturbed(`/antrean/${before!.id}`, leave)).toEqual(told);
+    const { id } = await startArenaSession(START);
+    const cancel = () => cancelArenaSession(id, 'Salah meja', 'ibu');
+    expect(await disturbed(`/sesi/${id}/batal`, cancel)).toEqual(told);
+    expect((await states())[0]).toBe(isObeyed ? 'kosong' : 'main');
   });
 });
 

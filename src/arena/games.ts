@@ -1,15 +1,15 @@
 import { query, run } from '@/db/database';
 import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import type {
-  ArenaAnswer,
   ArenaMap,
+  ArenaQueueEntry,
   ArenaRentBreakdown,
   ArenaSession,
   QrStartEntry,
 } from '@/lib/arena/records';
 import { committed } from '@/lib/committed';
-import { messageOf } from '@/lib/message-of';
 import { arenaRequest, GalatMeja } from '@/services/central/arena-request';
+import { arenaErrorStatus, askOrFind, lookInHall, sessionIn, tellOrFind } from './hall';
 import { IdempotencyKeys } from './request-keys';
 
 /** The server keeps the games. Each of these tells it one thing, and fails with a GalatMeja to show. */
@@ -20,7 +20,6 @@ export const ARENA_TIME_KNOWN_MESSAGE =
   'Waktu tadi sudah tercatat. Mau tambah lagi? Tekan paketnya sekali lagi.';
 export const ARENA_MAYBE_THEIRS_MESSAGE = 'Mungkin tamu ini sudah main di situ. Tekan lagi untuk memeriksa.';
 const ANSWERED = 200;
-const TAKEN = 409;
 const LONGEST_GAME_MS = 24 * 60 * 60_000;
 
 export interface SessionStart {
@@ -49,15 +48,6 @@ export interface QueueEntry {
 
 const addTimeKeys = new IdempotencyKeys();
 
-export async function fetchArenaMap(): Promise<ArenaAnswer> {
-  const { peta, qr } = await arenaRequest<{ peta: ArenaMap; qr?: ArenaAnswer['qr'] | null }>('/meja/peta', {
-    needsData: true,
-  });
-  const { unit, paket, antrean } = peta;
-  // An empty list may come as none.
-  return { peta: { ...peta, unit: unit ?? [], paket: paket ?? [], antrean: antrean ?? [] }, qr: qr ?? [] };
-}
-
 /** The order is the package's bill. */
 export interface StartedSession {
   id: string;
@@ -66,19 +56,14 @@ export interface StartedSession {
 
 export async function startArenaSession(typed: SessionStart): Promise<StartedSession> {
   const start = { ...typed, tamu_nama: typed.tamu_nama.trim() };
-  const isTheirs = ({ tamu_nama, cara }: ArenaSession, unitId: string) =>
-    unitId === start.unit_id && tamu_nama === start.tamu_nama && cara === start.cara;
-  try {
-    return await arenaRequest('/meja/sesi', { method: 'POST', body: start, needsData: true });
-  } catch (error) {
-    // Where the answer got lost, the guest plays already; a second try finds the table taken by themselves.
-    const begun = isUnclear(error) ? await findSession(isTheirs).catch(() => null) : undefined;
-    if (begun) return begun;
-    // Nobody could look: whoever gave them another table would have two clocks running for one guest.
-    if (begun === null && arenaErrorStatus(error) === TAKEN)
-      throw new GalatMeja(`${messageOf(error)} ${ARENA_MAYBE_THEIRS_MESSAGE}`, TAKEN);
-    throw error;
-  }
+  const isTheirs = ({ tamu_nama, cara }: ArenaSession) =>
+    tamu_nama === start.tamu_nama && cara === start.cara;
+  return askOrFind(
+    () => arenaRequest<StartedSession>('/meja/sesi', { method: 'POST', body: start, needsData: true }),
+    // The guest plays already; a second try finds the table taken by themselves.
+    ({ unit }) => unit.find(({ unit: { id }, sesi }) => id === start.unit_id && sesi && isTheirs(sesi))?.sesi,
+    ARENA_MAYBE_THEIRS_MESSAGE,
+  );
 }
 
 /**
@@ -111,8 +96,10 @@ export async function addArenaSessionTime(
   const added = await addTimeKeys.jalankan(name, call, arenaErrorStatus);
   if (!isRepeat) return added;
   // The earlier press had counted after all, and the cashier has seen so: this one was meant to add more.
-  const now = await findSession(({ id }) => id === sessionId).catch(() => undefined);
-  if (now && now.paket_menit === seenMinutes) throw new GalatMeja(ARENA_TIME_KNOWN_MESSAGE, ANSWERED);
+  const now = await lookInHall((hall) => sessionIn(hall, sessionId));
+  if (typeof now === 'object' && now?.paket_menit === seenMinutes) {
+    throw new GalatMeja(ARENA_TIME_KNOWN_MESSAGE, ANSWERED);
+  }
   return added;
 }
 
@@ -124,8 +111,11 @@ export async function moveArenaSession(
   unitName?: string,
 ): Promise<void> {
   const move = { unit_id: unitId, user_id: userId };
-  await tellOrFind(sessionPath(sessionId, 'pindah'), move, ({ unit }) =>
-    unit.some(({ unit: { id }, sesi }) => id === unitId && sesi?.id === sessionId),
+  await tellOrFind(
+    sessionPath(sessionId, 'pindah'),
+    { body: move },
+    ({ unit }) => unit.some(({ unit: { id }, sesi }) => id === unitId && sesi?.id === sessionId),
+    ARENA_MAYBE_THEIRS_MESSAGE,
   );
   if (!unitName) return;
   const since = new Date(Date.now() - LONGEST_GAME_MS).toISOString();
@@ -148,9 +138,11 @@ export async function setArenaSessionPaused(
   paused: boolean,
   userId: string,
 ): Promise<void> {
-  const isSo = ({ unit }: ArenaMap) =>
-    unit.some(({ sesi }) => sesi?.id === sessionId && (sesi.dijeda === true) === paused);
-  await tellOrFind(sessionPath(sessionId, paused ? 'jeda' : 'lanjut'), { user_id: userId }, isSo);
+  const isSo = (hall: ArenaMap) => {
+    const session = sessionIn(hall, sessionId);
+    return session !== undefined && (session.dijeda === true) === paused;
+  };
+  await tellOrFind(sessionPath(sessionId, paused ? 'jeda' : 'lanjut'), { body: { user_id: userId } }, isSo);
 }
 
 /** Rent is due when `per_menit` is above 0: the order is its bill. */
@@ -166,31 +158,49 @@ export async function finishArenaSession(
   unitId: string,
 ): Promise<FinishedSession> {
   const request = { method: 'POST', body: { user_id: userId } } as const;
-  const path = sessionPath(sessionId, 'selesai');
-  try {
-    return (await arenaRequest<FinishedSession | undefined>(path, request)) ?? {};
-  } catch (error) {
-    const answer = isUnclear(error) ? await fetchArenaMap().catch(() => null) : null;
-    if (!answer || answer.peta.unit.some(({ sesi }) => sesi?.id === sessionId)) throw error;
-    // It is over all the same, and what is due for it waits there.
-    const due = answer.peta.unit.find(({ unit }) => unit.id === unitId)?.menunggu_bayar;
-    if (due) return { order_id: due.order_id, rincian: { per_menit: due.biaya_sewa } };
-    // Somebody else may have called it off.
-    if (arenaErrorStatus(error) !== 0) throw error;
-    return {};
-  }
+  return askOrFind(
+    async () =>
+      (await arenaRequest<FinishedSession | undefined>(sessionPath(sessionId, 'selesai'), request)) ?? {},
+    (hall, isAnswered) => {
+      if (sessionIn(hall, sessionId)) return undefined;
+      // It is over all the same, and what is due for it waits there.
+      const due = hall.unit.find(({ unit }) => unit.id === unitId)?.menunggu_bayar;
+      if (due) return { order_id: due.order_id, rincian: { per_menit: due.biaya_sewa } };
+      // Somebody else may have called it off.
+      return isAnswered ? undefined : {};
+    },
+  );
 }
 
 export async function cancelArenaSession(sessionId: string, reason: string, userId: string): Promise<void> {
-  await tell(sessionPath(sessionId, 'batal'), { alasan: reason, user_id: userId });
+  await tellOrFind(
+    sessionPath(sessionId, 'batal'),
+    { body: { alasan: reason, user_id: userId } },
+    // Where the server says that it is over, somebody may have ended it, and its rent is due.
+    (hall, isAnswered) => !isAnswered && !sessionIn(hall, sessionId),
+  );
 }
 
-export async function addArenaQueueEntry(entry: QueueEntry): Promise<void> {
-  await tell('/meja/antrean', entry);
+/** Whoever waited before is somebody else, though they may have the same name. */
+export async function addArenaQueueEntry(
+  typed: QueueEntry,
+  before: readonly ArenaQueueEntry[],
+): Promise<void> {
+  const entry = { ...typed, nama: typed.nama.trim() };
+  await tellOrFind('/meja/antrean', { body: entry }, ({ antrean }) =>
+    antrean.some(
+      ({ id, nama, jumlah_orang }) =>
+        nama === entry.nama && jumlah_orang === entry.jumlah_orang && !before.some((one) => one.id === id),
+    ),
+  );
 }
 
 export async function removeArenaQueueEntry(entryId: string): Promise<void> {
-  await arenaRequest(`/meja/antrean/${encodeURIComponent(entryId)}`, { method: 'DELETE' });
+  await tellOrFind(
+    `/meja/antrean/${encodeURIComponent(entryId)}`,
+    { method: 'DELETE' },
+    ({ antrean }) => !antrean.some(({ id }) => id === entryId),
+  );
 }
 
 /** The guest begins to play, on the unit that they chose or on this one. */
@@ -200,40 +210,13 @@ export async function markQrStartOccupied(
   unitId = '',
 ): Promise<void> {
   const mark = { unit_id: unitId, user_id: userId };
-  await tellOrFind(`/meja/qr/${encodeURIComponent(entryId)}/tandai`, mark, ({ unit }) =>
-    unit.some(({ unit: { id }, sesi }) => id === (unitId || chosen) && billId && sesi?.order_id === billId),
+  await tellOrFind(
+    `/meja/qr/${encodeURIComponent(entryId)}/tandai`,
+    { body: mark },
+    ({ unit }) =>
+      unit.some(({ unit: { id }, sesi }) => id === (unitId || chosen) && billId && sesi?.order_id === billId),
+    ARENA_MAYBE_THEIRS_MESSAGE,
   );
-}
-
-/** Of the server's answer; 0 when there was none. */
-export function arenaErrorStatus(error: unknown): number {
-  return error instanceof GalatMeja ? error.status : 0;
-}
-
-async function findSession(
-  isWanted: (session: ArenaSession, unitId: string) => boolean,
-): Promise<ArenaSession | undefined> {
-  const { peta } = await fetchArenaMap();
-  return peta.unit.find(({ unit, sesi }) => sesi && isWanted(sesi, unit.id))?.sesi ?? undefined;
-}
-
-/** Without an answer that can be read, the hall tells whether the server has done it after all. */
-async function tellOrFind(path: string, body: object, isDone: (map: ArenaMap) => boolean): Promise<void> {
-  try {
-    await tell(path, body);
-  } catch (error) {
-    const answer = isUnclear(error) ? await fetchArenaMap().catch(() => null) : null;
-    if (!answer || !isDone(answer.peta)) throw error;
-  }
-}
-
-/** No answer came, or the server says that things aren't as they were: perhaps because of an earlier try. */
-function isUnclear(error: unknown): boolean {
-  return [0, 404, TAKEN].includes(arenaErrorStatus(error));
-}
-
-async function tell(path: string, body: object): Promise<void> {
-  await arenaRequest(path, { method: 'POST', body });
 }
 
 function sessionPath(sessionId: string, command: string): string {

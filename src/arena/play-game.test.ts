@@ -8,7 +8,7 @@ import type { BillMergeChoice } from '@/services/bills/merge-bills';
 import { daftarOpenBill } from '@/services/bills/open-bills';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import { syncNow } from '@/sync/sync.service';
-import { fetchArenaMap } from './games';
+import { fetchArenaMap } from './hall';
 import { finishGame, startGame, type GameStart } from './play-game';
 
 const GAMES = '/api/v1/mobile/sync/arena/meja/sesi';

@@ -27,7 +27,7 @@ export async function mirrorArenaMap({ arena_aktif, jenis }: ArenaMap): Promise<
 
 /** Asks the server whether there are games here. */
 export const refreshArenaSettings = quietly(async () => {
-  const { fetchArenaMap } = await import('@/arena/games');
+  const { fetchArenaMap } = await import('@/arena/hall');
   await mirrorArenaMap((await fetchArenaMap()).peta);
 });
 

@@ -49,9 +49,9 @@ export type Routes = Record<string, Route>;
 
 /**
  * What can go wrong with a call: the line is lost, nobody answers, or the answer breaks off. With "answer", the
- * server has done by then what it was asked. Or it answers something else.
+ * server has done by then what it was asked; a gateway before it may have given up waiting. Or it answers something else.
  */
-export type Trouble = Mishap | `answer ${Mishap}` | Reply;
+export type Trouble = Mishap | `answer ${Mishap}` | 'answer given up' | Reply;
 type Mishap = 'lost' | 'silent' | 'cut off';
 
 export interface CentralServer {
@@ -108,6 +108,7 @@ export async function startCentralServer(port = 0): Promise<CentralServer> {
       const reply = isObeyed ? answer(call, business) : trouble;
       if (mishap.endsWith('lost')) response.destroy();
       else if (mishap.endsWith('cut off')) breakOff(response);
+      else if (mishap.endsWith('given up')) await send(response, { status: 504, body: '<html>' });
       else if (typeof reply !== 'string' && !mishap) await send(response, reply);
       disturbed?.arrived();
     });

@@ -3,6 +3,7 @@ export { followCommits } from '@/app/after-commit';
 export * from '@/arena/car-wash';
 export { enqueueArenaCoupons } from '@/arena/coupons';
 export * from '@/arena/games';
+export { fetchArenaMap } from '@/arena/hall';
 export * from '@/arena/play-game';
 export { IdempotencyKeys } from '@/arena/request-keys';
 export { getFirst, initDatabase, query, run, runBatch } from '@/db/database';

@@ -15,12 +15,14 @@ export function GuestArrivalSheet({ map, onClose }: { map: ArenaMap; onClose: ()
   const [phone, setPhone] = useState('');
   const [people, setPeople] = useState(2);
   const [unitId, setUnitId] = useState('');
+  const [before] = useState(map.antrean);
   const noun = map.sebutan_unit || 'Meja';
   const isNameless = name.trim() === '';
   const saving = useArenaCommand(
     async () => {
       const { addArenaQueueEntry } = await import('@/arena/games');
-      await addArenaQueueEntry({ nama: name, hp: phone, jumlah_orang: people, unit_id: unitId });
+      const guest = { nama: name, hp: phone, jumlah_orang: people, unit_id: unitId };
+      await addArenaQueueEntry(guest, before);
     },
     { onDone: onClose },
   );

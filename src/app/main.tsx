@@ -6,6 +6,7 @@ import { createRoot } from 'react-dom/client';
 import { followScanner } from '@/components/scanner';
 import { keepFieldInView } from '@/components/ui/keep-field-in-view';
 import { ignoreStrayClicks } from '@/components/ui/stray-clicks';
+import { followKeys } from '@/lib/key-burst';
 import { keepAppOffline } from '@/platform/offline';
 import { followCommits } from './after-commit';
 import { AppRoot } from './AppRoot';
@@ -15,8 +16,9 @@ import { clearCacheOnUserChange, createQueryClient } from './query-client';
 const cache = createQueryClient();
 clearCacheOnUserChange(cache);
 keepFresh(cache);
-ignoreStrayClicks();
+followKeys();
 followScanner();
+ignoreStrayClicks();
 keepFieldInView();
 followCommits();
 

@@ -1,6 +1,6 @@
 import { isToastShown, showToast, withdrawToast } from './ui/Toast';
 
-/** Whoever scans one article after the other looks up only at the end. */
+/** Whoever scans one article after the other, or taps on, looks up only at the end. */
 const SHOWN_MS = 10_000;
 
 let missing = { codes: [] as readonly string[], advice: '', text: '' };
@@ -22,5 +22,5 @@ function othersThan(code: string): readonly string[] {
 function tell(codes: readonly string[], advice: string): void {
   withdrawToast(missing.text);
   missing = { codes, advice, text: `${codes.join(', ')} belum masuk keranjang. ${advice}` };
-  if (codes.length > 0) showToast(missing.text, { failed: true, ms: SHOWN_MS });
+  if (codes.length > 0) showToast(missing.text, { failed: true, ms: SHOWN_MS, stays: true });
 }

@@ -14,6 +14,7 @@ test('a scanner finds its products wherever the last touch was, also while optio
       ['8991001', 'Es Jeruk'],
       ['8991002', 'Kentang Goreng'],
       ['8991003', 'Kopi Susu'],
+      ['KP-1', 'Pisang Goreng'],
     ] as const) {
       await appDatabase.run('UPDATE menu_items SET sku = ? WHERE name = ?', [code, name]);
     }
@@ -23,7 +24,7 @@ test('a scanner finds its products wherever the last touch was, also while optio
   await page.getByPlaceholder('Cari atau pindai kode...').waitFor();
   await menuReady(page);
   const keyboard = await page.context().newCDPSession(page);
-  const scan = (code: string) => scanWith(keyboard, code);
+  const scan = (code: string, by?: Scanner) => scanWith(keyboard, code, by);
   const bill = async () =>
     (await page.locator('[data-baris] > button').allInnerTexts()).map((text) =>
       text
@@ -60,13 +61,24 @@ test('a scanner finds its products wherever the last touch was, also while optio
   const cart = page.getByRole('tab', { name: /^Keranjang/ });
   await cart.click();
   await scan('8991002');
-  await page.getByText('Kentang Goreng ditambahkan').first().waitFor();
-  await cart.click();
   await expect.poll(bill).toEqual(['1× Pisang Goreng', '3× Es Jeruk', '3× Kentang Goreng']);
+  // Whoever follows the bill goes on seeing it, also where a letter was touched.
+  await page.keyboard.press('k');
+  await page.waitForTimeout(250);
+  expect(await cart.getAttribute('aria-selected')).toBe('true');
+  await scan('8991009', { pace: 80 });
+  const missing = page.getByText('8991009 belum masuk keranjang.');
+  await missing.waitFor();
   // A slow one's keys look like those of a hand.
-  await page.keyboard.type('8991009', { delay: 80 });
-  await page.keyboard.press('Enter');
-  await page.getByText('8991009 belum masuk keranjang.').waitFor();
+  await scan('kp-1', { pace: 80 });
+  await expect.poll(bill).toEqual(['2× Pisang Goreng', '3× Es Jeruk', '3× Kentang Goreng']);
+  await page.getByRole('button', { name: 'Kurangi jumlah' }).click();
+  await scan('8991001', { end: 'Tab' });
+  await expect.poll(bill).toEqual(['1× Pisang Goreng', '4× Es Jeruk', '3× Kentang Goreng']);
+  await scan('8991002', { end: null });
+  await expect.poll(bill).toEqual(['1× Pisang Goreng', '4× Es Jeruk', '4× Kentang Goreng']);
+  // Whoever has tapped on since reads it all the same.
+  expect(await missing.count()).toBe(1);
   await page.setViewportSize(SCREENS.tablet);
 
   await page.evaluate(() => (location.hash = '/admin/menu'));
@@ -82,18 +94,23 @@ test('a scanner finds its products wherever the last touch was, also while optio
 
   await page.getByLabel('Mode order').selectOption('takeaway');
   // A wireless scanner sends some keys late.
-  await scanWith(keyboard, '8991001', 4);
-  await expect.poll(bill).toEqual(['1× Pisang Goreng', '4× Es Jeruk', '3× Kentang Goreng']);
+  await scan('8991001', { lateFrom: 4 });
+  await expect.poll(bill).toEqual(['1× Pisang Goreng', '5× Es Jeruk', '4× Kentang Goreng']);
 
   // Whoever is quicker than the tablet scans for the next guest, whose turn comes once the bill is kept.
   const payLater = page.getByRole('button', { name: 'Bayar Nanti' });
   await tapAndScan(payLater, '8991002');
   await expect.poll(bill).toEqual(['1× Kentang Goreng']);
+  const asked = page.getByRole('dialog', { name: 'Bayar Nanti' });
   await tapAndScan(payLater, '8991001');
-  await page.getByRole('dialog', { name: 'Bayar Nanti' }).waitFor();
-  await page.getByText('8991001 belum masuk keranjang.').waitFor();
+  await asked.waitFor();
   await page.keyboard.press('Escape');
-  await expect.poll(bill).toEqual(['1× Kentang Goreng']);
+  await page.getByText('8991001 belum masuk keranjang.').waitFor();
+  expect(await bill()).toEqual(['1× Kentang Goreng']);
+  await tapAndScan(payLater, '8991001');
+  await asked.getByLabel('Nama pembeli').fill('Sari');
+  await asked.getByRole('button', { name: 'Simpan, Bayar Nanti' }).click();
+  await expect.poll(bill).toEqual(['1× Es Jeruk']);
 
   await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
   await page.setViewportSize(SCREENS.phone);
@@ -270,13 +287,29 @@ async function tapAndScan(button: Locator, code: string): Promise<void> {
   await button.click();
 }
 
+interface Scanner {
+  /** So many ms from one key to the next. */
+  pace?: number;
+  /** A wireless one sends this key late. */
+  lateFrom?: number;
+  end?: 'Enter' | 'Tab' | null;
+}
+
 /** The times given make it equally quick, however late the machine plays it. */
-async function scanWith(keyboard: CDPSession, code: string, lateFrom = Infinity): Promise<void> {
+async function scanWith(
+  keyboard: CDPSession,
+  code: string,
+  { pace = 10, lateFrom = Infinity, end = 'Enter' }: Scanner = {},
+): Promise<void> {
   const start = Date.now() / 1000;
-  const keys = code.split('').map((text) => ({ key: text, text }));
-  for (const [place, key] of [...keys, { key: 'Enter', text: '\r' }].entries()) {
-    const timestamp = start + place * 0.01 + (place < lateFrom ? 0 : 0.06);
-    await keyboard.send('Input.dispatchKeyEvent', { type: 'keyDown', ...key, timestamp });
-    await keyboard.send('Input.dispatchKeyEvent', { type: 'keyUp', key: key.key, timestamp });
-  }
+  const keys: { key: string; text?: string }[] = code.split('').map((text) => ({ key: text, text }));
+  if (end) keys.push({ key: end, text: end === 'Enter' ? '\r' : undefined });
+  const sent = keys.flatMap((key, place) => {
+    const timestamp = start + (place * pace + (place < lateFrom ? 0 : 60)) / 1000;
+    return [
+      keyboard.send('Input.dispatchKeyEvent', { type: 'keyDown', ...key, timestamp }),
+      keyboard.send('Input.dispatchKeyEvent', { type: 'keyUp', key: key.key, timestamp }),
+    ];
+  });
+  await Promise.all(sent);
 }

@@ -23,16 +23,18 @@ export function PinPad({
   /** Until the next key is pressed. */
   error?: string;
 }) {
+  const withKeys = (pressed: readonly string[]) =>
+    pressed.reduce((pin, key) => withKey(pin, key, maxLength), value);
   const press = (...pressed: readonly string[]) => {
-    const next = pressed.reduce((pin, key) => (key === '⌫' ? pin.slice(0, -1) : pin + key), value);
-    // So many at once were scanned: none of them is meant.
-    if (next.length > maxLength) return;
+    if (disabled) return;
+    const next = withKeys(pressed);
+    // A full one takes no more.
+    if (next === value && next.length === maxLength) return;
     onChange(next);
-    if (next.length === maxLength && pressed.at(-1) !== '⌫') onSubmit?.(next);
+    if (next.length === maxLength) onSubmit?.(next);
   };
-  const keys = useTypedDigits((typed) => {
-    if (!disabled) press(...typed.map((key) => (key === 'Backspace' ? '⌫' : key)));
-  });
+  const { covered, waiting } = useTypedDigits((typed) => press(...typed));
+  const shown = disabled ? value : withKeys(waiting);
   return (
     <div className="flex flex-col items-center gap-2.5 pendek:gap-1">
       {error ? (
@@ -46,17 +48,17 @@ export function PinPad({
         <div
           className="flex h-10 items-center gap-4"
           role="status"
-          aria-label={`${value.length} dari ${maxLength} angka`}
+          aria-label={`${shown.length} dari ${maxLength} angka`}
         >
           {Array.from({ length: maxLength }, (_, place) => (
             <i
               key={place}
-              className={`size-5 rounded-bulat ${place < value.length ? 'bg-pilih' : 'inset-ring-2 inset-ring-garis-kuat'}`}
+              className={`size-5 rounded-bulat ${place < shown.length ? 'bg-pilih' : 'inset-ring-2 inset-ring-garis-kuat'}`}
             />
           ))}
         </div>
       )}
-      <div ref={keys} className="grid w-full max-w-90 grid-cols-3 gap-3 pendek:gap-2">
+      <div ref={covered} className="grid w-full max-w-90 grid-cols-3 gap-3 pendek:gap-2">
         {KEYS.map((key) =>
           key === '' ? (
             <span key="kosong" />
@@ -68,7 +70,7 @@ export function PinPad({
               aria-label={key === '⌫' ? 'Hapus satu angka' : key}
               // The key answers the finger that touches it, not the one that leaves.
               onPointerDown={(event) => {
-                if (event.button === 0 && !disabled) press(key);
+                if (event.button === 0) press(key);
               }}
               // Keyboards and screen readers press without a pointer.
               onClick={(event) => {
@@ -83,4 +85,9 @@ export function PinPad({
       </div>
     </div>
   );
+}
+
+function withKey(pin: string, key: string, maxLength: number): string {
+  if (key === '⌫' || key === 'Backspace') return pin.slice(0, -1);
+  return pin.length < maxLength ? pin + key : pin;
 }

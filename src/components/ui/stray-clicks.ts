@@ -1,3 +1,4 @@
+import { hasTypedSince } from '@/lib/key-burst';
 import { afterNextFrame } from './next-frame';
 
 /** Nobody finds another button in the same place so quickly on purpose. */
@@ -37,12 +38,10 @@ const inSight = new WeakSet<Element>();
  */
 export function ignoreStrayClicks(): void {
   let before: Touch | null = null;
-  let hasTyped = false;
   const onDown = ({ target, clientX: x, clientY: y, timeStamp: at }: PointerEvent) => {
     const button = buttonAt(target);
     // Whoever types or scans in between has gone on, and may well tap in the same place: the next guest pays there, too.
-    before = hasTyped ? null : last;
-    hasTyped = false;
+    before = last && hasTypedSince(last.at) ? null : last;
     const opposites = button?.closest('[data-lawan]') ?? null;
     last = { button, words: wordsOf(button), opposites, x, y, at };
   };
@@ -69,7 +68,6 @@ export function ignoreStrayClicks(): void {
     last = { ...last, button: first.button, words: first.words, at, ledOnAt: first.ledOnAt };
     again?.click();
   };
-  window.addEventListener('keydown', () => (hasTyped = true), true);
   window.addEventListener('pointerdown', onDown, true);
   window.addEventListener('click', onClick, true);
   new MutationObserver(noteChanges).observe(document, {

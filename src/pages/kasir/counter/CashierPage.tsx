@@ -52,7 +52,7 @@ import { MenuGrid } from './MenuGrid';
 import { OrderSettings } from './OrderSettings';
 import { OrderSettling } from './OrderSettling';
 import { PaidPanel } from '@/pages/kasir/checkout/PaidPanel';
-import { useScannedArticles } from './scanned-articles';
+import { ScannedArticles } from './ScannedArticles';
 import { TableChoice } from './TableChoice';
 import { useCounterTab, type CounterTab } from './use-counter-tab';
 import { usePromotionStrip } from './PromotionStrip';
@@ -103,12 +103,6 @@ export function CashierPage() {
   const showsCart = !isTabs || tab === 'cart';
   // The change is all there is to see then.
   const isPaidAlone = paid !== null && layout !== 'pisah';
-  const showMenu = () => {
-    // Whoever scans there is with the next guest already.
-    if (isPaidAlone) closePaid();
-    setTab('menu');
-  };
-  const { search, seek, scan, onScanned } = useScannedArticles(showMenu);
   const bar = { isStoring, onShowCart: () => setTab('cart'), onPark: saveBill };
 
   const settings = useMemo(
@@ -168,8 +162,6 @@ export function CashierPage() {
         promotions={promotions}
         columns={layout === 'pisah-pendek' ? compactGridColumns(width) : undefined}
         above={aboveMenu}
-        scan={scan}
-        onScanned={onScanned}
       />
       {isTabs ? promoStrip : <ToastPlace>{promoStrip}</ToastPlace>}
     </div>
@@ -197,7 +189,7 @@ export function CashierPage() {
       >
         <AllMenusButton />
         {!isLow && settings}
-        <CounterSearch frame={search} isHidden={!showsMenu} onShow={showMenu} onCode={seek} />
+        <CounterSearch isHidden={!showsMenu} />
         <SyncButton compact onlyLinked />
         <LockButton compact />
       </header>
@@ -265,6 +257,11 @@ export function CashierPage() {
       {dialog}
       {question}
       <TableChoice onPay={checkout} />
+      <ScannedArticles
+        priceLevelId={priceLevelId}
+        isBillAsked={dialog !== null}
+        onNext={() => isPaidAlone && closePaid()}
+      />
       {!isPaidAlone && isWhole && <OrderSettling />}
     </>
   );

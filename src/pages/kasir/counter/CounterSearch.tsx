@@ -1,26 +1,17 @@
-import { useEffect, useEffectEvent, type RefObject } from 'react';
-import { flushSync } from 'react-dom';
+import { useEffect, useRef, type RefObject } from 'react';
+import { CODE_ENDS, hasCodes } from '@/components/scanner';
 import { SearchField } from '@/components/ui/TextField';
 import { isSomethingAsked } from '@/lib/shell/counter-layout';
 import { isTextEntryFocused } from '@/lib/text-entry';
+import { useAppStore } from '@/stores/app.store';
 import { typeMenuSearch, useMenuSearch } from './menu-search';
-import { useHasScanner } from './scanned-articles';
+import { seekArticle } from './ScannedArticles';
 
-export function CounterSearch({
-  frame,
-  isHidden,
-  onShow,
-  onCode,
-}: {
-  frame: RefObject<HTMLDivElement | null>;
-  isHidden: boolean;
-  onShow: () => void;
-  onCode: (code: string, isTyped: boolean) => void;
-}) {
-  const hasScanner = useHasScanner();
+export function CounterSearch({ isHidden }: { isHidden: boolean }) {
+  const frame = useRef<HTMLDivElement>(null);
+  const hasScanner = useAppStore(hasCodes);
   const typed = useMenuSearch((search) => search.typed);
-  const show = useEffectEvent(() => isHidden && flushSync(onShow));
-  useEffect(() => (hasScanner ? leadKeysTo(frame, () => show()) : undefined), [hasScanner, frame]);
+  useEffect(() => (hasScanner ? leadKeysTo(frame) : undefined), [hasScanner]);
   return (
     <div ref={frame} className={`min-w-0 shrink-0 grow basis-44 ${isHidden ? 'invisible' : ''}`}>
       <SearchField
@@ -29,13 +20,12 @@ export function CounterSearch({
         value={typed}
         onChange={typeMenuSearch}
         onKeyDown={(event) => {
-          // A slow scanner's keys look like those of a hand. Read what the field holds now, drawn or not.
+          // Read what the field holds now, drawn or not.
           const code = event.currentTarget.value;
-          if (event.key !== 'Enter') return;
+          if (!CODE_ENDS.includes(event.key)) return;
           if (!hasScanner) event.currentTarget.blur();
           else if (code.trim()) {
-            // Nobody types so many digits to find a dish.
-            onCode(code, !/\d{6}/.test(code));
+            seekArticle(code, true);
             event.currentTarget.select();
           }
         }}
@@ -45,17 +35,15 @@ export function CounterSearch({
 }
 
 /**
- * A scanner types wherever the focus is. On the button that was touched last its Enter would press that
- * button again, so what is typed outside a field goes into the search, or nowhere while something is asked.
+ * A scanner types wherever the focus is. On the button that was touched last its keys would press that button again, so
+ * what is typed outside a field goes into the search, or nowhere while that is out of sight or something is asked.
  */
-function leadKeysTo(frame: RefObject<HTMLElement | null>, show: () => void): () => void {
+function leadKeysTo(frame: RefObject<HTMLElement | null>): () => void {
   const lead = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent) => {
     if (key.length !== 1 || key === ' ' || ctrlKey || altKey || metaKey || isTextEntryFocused()) return;
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
     const field = frame.current?.querySelector('input');
     if (!field || isSomethingAsked()) return;
-    // Behind the cart it would get nothing, and a slow scanner's code would be lost.
-    show();
     field.focus();
     // An earlier search is over: behind its words no code would be found.
     field.select();

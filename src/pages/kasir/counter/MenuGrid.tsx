@@ -1,28 +1,17 @@
 import { useQuery } from '@tanstack/react-query';
-import { memo, useCallback, useEffect, useMemo, useState, type ReactNode } from 'react';
+import { memo, useCallback, useMemo, useState, type ReactNode } from 'react';
 import { QueryView } from '@/components/QueryView';
 import { TabBar } from '@/components/ui/TabBar';
 import { showToast } from '@/components/ui/Toast';
 import type { CartLine } from '@/lib/order/cart-line';
-import { unitPriceOf } from '@/lib/menu/unit-price';
-import { isSoldByMeasure } from '@/lib/money/quantity';
-import {
-  levelPricesQuery,
-  menuCategoriesQuery,
-  menuMetaQuery,
-  sellableItemsQuery,
-  type MenuItem,
-} from '@/services/menu/sale-menu.queries';
+import { menuCategoriesQuery, sellableItemsQuery, type MenuItem } from '@/services/menu/sale-menu.queries';
 import { hasMenuPhotosQuery, menuPhotosQuery } from '@/services/menu/menu-photos';
 import { useCartStore } from '@/stores/cart.store';
 import { FoundDishes } from './FoundDishes';
-import { ItemOptionsSheet, type ChosenOptions } from './ItemOptionsSheet';
-import { tellAdded } from './JustAdded';
-import { useIsLevelSettled } from './OrderSettling';
 import { DensityButtons, useIsMenuCompact } from './menu-density';
 import { promotionBadges, type BadgingPromotion, type PromotionBadge } from './promotion-badges';
 import { quickTaps } from './quick-taps';
-import { useScanIntoCart, type ScanRequest } from './scanned-articles';
+import { usePickDish } from './use-pick-dish';
 import { useSteadyMenu } from './use-steady-menu';
 
 const ALL = 'all';
@@ -33,8 +22,6 @@ export const MenuGrid = memo(function MenuGrid({
   promotions,
   columns,
   above,
-  scan,
-  onScanned,
 }: {
   priceLevelId: string | null;
   /** Those that run now. */
@@ -43,21 +30,15 @@ export const MenuGrid = memo(function MenuGrid({
   columns?: number;
   /** Scrolls away with the menu, where that needs the height. How the menu looks is chosen there, too. */
   above?: ReactNode;
-  scan?: ScanRequest;
-  /** Told whether the search is done with the code. */
-  onScanned?: (isDone: boolean) => void;
 }) {
   const { data: categories = [] } = useQuery(menuCategoriesQuery);
   const { data: hasPhotos = false } = useQuery(hasMenuPhotosQuery);
   const sellable = useQuery(sellableItemsQuery);
   const { items, soldOut } = useSteadyMenu(sellable.data);
-  const { data: meta } = useQuery(menuMetaQuery);
   const { data: photos } = useQuery(menuPhotosQuery);
-  const levelPrices = useQuery(levelPricesQuery(priceLevelId));
+  const { pick, open, priceOf, prices, meta, sheet } = usePickDish(priceLevelId);
   const [category, setCategory] = useState(ALL);
   const isCompact = useIsMenuCompact((menu) => menu.isCompact);
-  const [opened, setOpened] = useState<MenuItem | null>(null);
-  const [waiting, setWaiting] = useState<readonly MenuItem[]>([]);
 
   const badges = useMemo(() => {
     const all = new Map(promotionBadges(promotions, items));
@@ -78,52 +59,15 @@ export const MenuGrid = memo(function MenuGrid({
     ),
     [category, categories],
   );
-  const { levels, isSettled: isLevelSettled } = useIsLevelSettled();
-  const arePricesKnown = isLevelSettled && (priceLevelId === null || levelPrices.isSuccess);
-  const prices = levelPrices.data;
-  const priceOf = useCallback(
-    (item: MenuItem, variant?: { price: number } | null) => unitPriceOf(item, prices, variant),
-    [prices],
-  );
-
-  const isGone = useCallback(
-    ({ id, name }: MenuItem) => {
-      if (soldOut.has(id)) showToast(`${name} sudah habis.`, { failed: true });
-      return soldOut.has(id);
+  const unlessGone = useCallback(
+    (take: (item: MenuItem) => void) => (item: MenuItem) => {
+      if (soldOut.has(item.id)) showToast(`${item.name} sudah habis.`, { failed: true });
+      else take(item);
     },
     [soldOut],
   );
-  const pick = useCallback(
-    (item: MenuItem) => {
-      if (isBillLocked() || isGone(item)) return;
-      if (!arePricesKnown) return setWaiting((before) => [...before, item]);
-      if (!meta || meta.has(item.id) || isSoldByMeasure(item)) return setOpened(item);
-      addToCart(item, priceOf(item));
-      tellAdded(item.name);
-    },
-    [arePricesKnown, isGone, meta, priceOf],
-  );
-  const open = useCallback(
-    (item: MenuItem) => {
-      if (!isBillLocked() && !isGone(item)) setOpened(item);
-    },
-    [isGone],
-  );
-  // At a wrong price the line would be refused at payment, so taps wait for the level's prices.
-  useEffect(() => {
-    if (!arePricesKnown || waiting.length === 0) return;
-    // eslint-disable-next-line react/set-state-in-effect
-    setWaiting([]);
-    waiting.forEach(pick);
-  }, [arePricesKnown, waiting, pick]);
-
-  useScanIntoCart(scan, {
-    items: sellable.data,
-    // What was scanned before it may still ask for its options.
-    isReady: arePricesKnown && !opened,
-    pick,
-    onScanned,
-  });
+  const onTap = useMemo(() => unlessGone(pick), [unlessGone, pick]);
+  const onLongPress = useMemo(() => unlessGone(open), [unlessGone, open]);
 
   return (
     <div className="flex min-h-0 flex-1 flex-col">
@@ -141,8 +85,7 @@ export const MenuGrid = memo(function MenuGrid({
         className="min-h-0 flex-1 overflow-y-auto overscroll-contain px-3 pt-1 pb-14 group-data-promo/kasir:pb-4 tegak:px-4"
       >
         {above}
-        {/* Taps wait for the right prices. */}
-        <QueryView query={[levels, levelPrices]} loading={null} />
+        <QueryView query={prices} loading={null} />
         <FoundDishes
           sellable={sellable}
           items={items}
@@ -155,47 +98,15 @@ export const MenuGrid = memo(function MenuGrid({
           priceOf={priceOf}
           isCompact={isCompact}
           columns={columns}
-          onTap={pick}
-          onLongPress={open}
+          onTap={onTap}
+          onLongPress={onLongPress}
           onMinus={takeOneOff}
         />
       </div>
-      {opened && arePricesKnown && (
-        <ItemOptionsSheet
-          item={opened}
-          priceOf={(variant) => priceOf(opened, variant)}
-          onCancel={() => setOpened(null)}
-          onConfirm={(chosen) => {
-            addToCart(opened, priceOf(opened, chosen.variant), chosen);
-            setOpened(null);
-          }}
-        />
-      )}
+      {sheet}
     </div>
   );
 });
-
-/** A bill with a deposit takes nothing more, which must not look as if it did. */
-function isBillLocked(): boolean {
-  const isLocked = useCartStore.getState().kunciHarga !== null;
-  if (isLocked) showToast('Nota pesanan ber-DP. Tambahan dibuat sebagai nota baru.', { failed: true });
-  return isLocked;
-}
-
-function addToCart(item: MenuItem, price: number, chosen?: ChosenOptions): void {
-  useCartStore.getState().addItem({
-    menu_item_id: item.id,
-    variant_id: chosen?.variant?.id ?? null,
-    name: chosen?.variant ? `${item.name} (${chosen.variant.name})` : item.name,
-    base_unit_price: price,
-    modifiers: chosen?.modifiers ?? [],
-    quantity: chosen?.quantity ?? 1,
-    notes: chosen?.notes.trim() || null,
-    is_taxable: item.is_taxable,
-    is_service_charged: item.is_service_charged,
-    satuan: isSoldByMeasure(item) ? item.satuan_jual : null,
-  });
-}
 
 /** Takes back what was added last of the item; saved lines and gifts stay. */
 function takeOneOff(item: MenuItem): void {

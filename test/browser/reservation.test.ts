@@ -71,7 +71,17 @@ test('expected guests stay open until they sit, and their table can then be book
   await page.getByRole('button', { name: 'Reservasi Baru' }).click();
   const table = page.getByLabel('Meja (opsional)');
   const day = page.getByLabel('Tanggal *');
-  const [today, later] = [0, 7].map((days) => formatDay(wibDate(new Date(Date.now() + days * 86_400_000))));
+  const [today, tomorrow, later] = [0, 1, 7].map((days) =>
+    formatDay(wibDate(new Date(Date.now() + days * 86_400_000))),
+  );
+  // In the evening, midnight is still to come.
+  await day.fill(today!);
+  const hour = page.getByLabel('Jam Kedatangan *');
+  await hour.fill('00.00');
+  await page.getByText('Jam 00.00 hari ini sudah lewat.').waitFor();
+  await page.getByRole('button', { name: 'Besok' }).click();
+  expect(await day.inputValue()).toBe(tomorrow);
+  await hour.fill('19.00');
   await day.fill(later!);
   await table.selectOption({ label: 'Teras · 91 (2 kursi)' });
   await day.fill(today!);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { doStaysMeet, firstArrival } from './reservation-times';
+import { doStaysMeet, firstArrival, hasPassed } from './reservation-times';
 
 test.each([
   ['09:10', '2026-05-31', '19:00'],
@@ -10,6 +10,16 @@ test.each([
   ['23:30', '2026-06-01', '19:00'],
 ])('at %s guests are offered a table on %s at %s, which is still to come', (now, date, arrival) => {
   expect(firstArrival(Date.parse(`2026-05-31T${now}:00+07:00`))).toEqual({ date, arrival });
+});
+
+test.each([
+  ['2026-05-31', '03:15', true],
+  ['2026-05-31', '19:59', true],
+  ['2026-05-31', '20:00', false],
+  ['2026-06-01', '03:15', false],
+  ['2026-05-31', '', false],
+])('at eight in the evening, on %s "%s" is over: %s', (date, clock, isOver) => {
+  expect(hasPassed(date, clock, Date.parse('2026-05-31T20:00:30+07:00'))).toBe(isOver);
 });
 
 test.each([

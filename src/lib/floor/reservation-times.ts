@@ -1,5 +1,5 @@
 import { wibDate } from '@/lib/time';
-import { wibMinuteOfDay } from './clock';
+import { minutesUntilClock, wibMinuteOfDay } from './clock';
 
 const MINUTE_MS = 60_000;
 const DAY_MS = 24 * 60 * MINUTE_MS;
@@ -50,6 +50,11 @@ export function firstArrival(now: number): { date: string; arrival: string } {
   const date = wibDate(new Date(isToday ? now : now + DAY_MS));
   if (minute < 19 * 60 || !isToday) return { date, arrival: '19:00' };
   return { date, arrival: `${Math.floor(halfHours / 2)}:${halfHours % 2 ? '30' : '00'}` };
+}
+
+/** Whether that hour of that day is over. */
+export function hasPassed(date: string, clock: string, now: number): boolean {
+  return date === wibDate(new Date(now)) && (minutesUntilClock(clock, now) ?? 0) < 0;
 }
 
 /** "4j 30m lagi", "Grace 12m", "Telat 35m" since the agreed time, with how urgent that is. */

@@ -22,6 +22,7 @@ import { useAuthStore } from '@/stores/auth.store';
 import { useCartStore } from '@/stores/cart.store';
 import { DepositBar } from './DepositBar';
 import { OrderedRow } from './OrderedRow';
+import { PassedHour } from './PassedHour';
 
 const NO_DISCOUNTS = 'Pesanan ber-DP tidak bisa membawa diskon. Hapus dulu diskon notanya.';
 
@@ -125,6 +126,13 @@ export function DpPreOrderSheet({
             value={form.jamAmbil}
             onChange={(jamAmbil) => change({ jamAmbil })}
           />
+          <div className="col-span-2 empty:hidden">
+            <PassedHour
+              date={form.tanggalAmbil}
+              clock={form.jamAmbil}
+              onTomorrow={(tanggalAmbil) => change({ tanggalAmbil })}
+            />
+          </div>
           <div className="col-span-2">
             <RupiahInput
               label="DP diterima"

@@ -17,6 +17,7 @@ import { availableTablesQuery } from '@/services/floor/rooms';
 import { choosableTablesQuery, diningTableQuery } from '@/services/floor/tables.service';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
+import { PassedHour } from './PassedHour';
 import { useMealMinutes } from './use-meal-minutes';
 import { useOthersAtTable } from './use-others-at-table';
 
@@ -60,6 +61,11 @@ export function ReservationFormDialog({
   });
   const input = detailsOf(form);
   const changes = changedFields(detailsOf(opened), input);
+  const isMoved = 'reservationDate' in changes || 'arrivalTime' in changes;
+  const changeDay = (day: string) => {
+    const isOffered = tablesOn(day).some(({ value }) => value === form.tableId);
+    change({ date: day, tableId: isOffered ? form.tableId : NO_TABLE });
+  };
   const storing = useSave(
     async () => {
       const { createTableReservation, updateTableReservation } =
@@ -77,8 +83,8 @@ export function ReservationFormDialog({
       if (form.date < today) throw new Error('Tanggal reservasi tidak boleh di masa lalu.');
       if (!form.arrival) throw new Error('Isi jam kedatangan.');
       const table = tablesOn(date).find(({ value }) => value === input.tableId);
-      const isMoved = 'tableId' in changes || 'reservationDate' in changes || 'arrivalTime' in changes;
-      if (table && (!initial || isMoved)) await others.assertAgreed(table.value, table.number);
+      if (table && (!initial || isMoved || 'tableId' in changes))
+        await others.assertAgreed(table.value, table.number);
     },
     { onDone: () => storing.save() },
   );
@@ -105,22 +111,18 @@ export function ReservationFormDialog({
           onChange={(phone) => change({ phone })}
         />
         <div className="grid grid-cols-[repeat(auto-fit,minmax(9em,1fr))] gap-3 tegak:contents">
-          <DateField
-            label="Tanggal *"
-            min={today}
-            required
-            value={form.date}
-            onChange={(date) => {
-              const isOffered = tablesOn(date).some(({ value }) => value === form.tableId);
-              change({ date, tableId: isOffered ? form.tableId : NO_TABLE });
-            }}
-          />
+          <DateField label="Tanggal *" min={today} required value={form.date} onChange={changeDay} />
           <TimeField
             label="Jam Kedatangan *"
             value={form.arrival}
             onChange={(arrival) => change({ arrival })}
           />
         </div>
+        {(!initial || isMoved) && (
+          <div className="tegak:col-span-2 empty:hidden">
+            <PassedHour date={date} clock={arrival} onTomorrow={changeDay} />
+          </div>
+        )}
         <p className="flex items-center justify-between gap-4 rounded-tombol bg-baki px-4 py-3 text-label tegak:col-span-2">
           <span>
             Lama makan {formatMealDuration(mealMinutes)}. Beri tahu tamu

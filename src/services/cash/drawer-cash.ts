@@ -25,9 +25,10 @@ export async function readExpectedCash(shiftId: string | null, read: Query = que
   return row?.cash ?? 0;
 }
 
-/** Nothing leaves a drawer that shouldn't be in it. */
-export function assertWithinDrawerCash(expected: number, amount: number, label: string): void {
-  if (amount > expected) throw new Error(`${label} melebihi uang yang seharusnya ada di laci.`);
+/** Nothing leaves a drawer that shouldn't be in it. The way is what can be done about it. */
+export function assertWithinDrawerCash(expected: number, amount: number, label: string, way = ''): void {
+  if (amount <= expected) return;
+  throw new Error(`${label} melebihi uang yang seharusnya ada di laci. ${way}`.trim());
 }
 
 /** Money has come or gone since the drawer was reckoned. */

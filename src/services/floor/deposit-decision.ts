@@ -61,6 +61,8 @@ export interface DepositFacts {
 /** Where the cash of a deposit goes in and out. */
 export interface DepositDrawer {
   shiftId: string | null;
+  /** Whoever handles the money holds the drawer himself. */
+  isOwn: boolean;
   expected: number;
 }
 
@@ -93,7 +95,7 @@ export async function readDepositDrawer(
         [outletId],
       );
   const shiftId = newest?.id ?? null;
-  return { shiftId, expected: await readExpectedCash(shiftId, read) };
+  return { shiftId, isOwn: own !== null, expected: await readExpectedCash(shiftId, read) };
 }
 
 export async function readDepositFacts(
@@ -158,16 +160,17 @@ export function decisionDetails(
 
 /** Takes the cash of a deposit that is given back out of the drawer; nothing for other ways to pay. */
 export function refundFromDrawer(
-  { drawer: { shiftId, expected }, isPaidBack }: DepositFacts,
-  { id, customer_name: name, deposit_amount, deposit_method }: Reservation,
+  { drawer, isPaidBack }: DepositFacts,
+  { id, jenis, customer_name: name, deposit_amount, deposit_method }: Reservation,
   { nasib, userId }: DepositDecisionInput,
 ): DrawerChange {
   const amount = roundRupiah(deposit_amount);
   if (nasib !== 'dikembalikan' || amount <= 0) return NO_CASH;
   if (isPaidBack) throw new Error('DP ini sudah dikembalikan. Jangan serahkan uang lagi.');
   if (deposit_method !== 'cash') return NO_CASH;
+  const { shiftId, expected } = drawer;
   if (!shiftId) throw new Error(PESAN_REFUND_DP_BUTUH_SHIFT);
-  assertWithinDrawerCash(expected, amount, 'Pengembalian DP');
+  assertWithinDrawerCash(expected, amount, 'Pengembalian DP', wayToRefund(drawer, jenis === 'pesanan'));
   const description = `Pengembalian DP: ${name}`;
   return {
     obstacles: [shiftClosed(shiftId), drawerTooEmpty(shiftId, amount)],
@@ -181,6 +184,17 @@ export function refundFromDrawer(
       }),
     ],
   };
+}
+
+/**
+ * What was typed too high was never in the drawer, which may have been closed since: put on record there, it can go out
+ * again. Only pre-orders can be entered anew with their deposit.
+ */
+function wayToRefund({ isOwn }: DepositDrawer, isPreOrder: boolean): string {
+  const record = isOwn ? 'Catat Cash In lewat Mutasi Kas' : 'Minta pemegang laci mencatat Cash In';
+  return isPreOrder
+    ? `DP salah ketik? ${record} sebesar selisihnya dengan uang yang diterima, beri keterangan, batalkan lagi, lalu catat ulang pesanannya.`
+    : `${record} untuk uang yang ditambahkan, lalu batalkan lagi.`;
 }
 
 /** Ends the reservation with what was decided about its deposit. */

@@ -4,6 +4,7 @@ import type { Tables } from '@/db/rows';
 import { onCommitted, type CommittedChange } from '@/lib/committed';
 import { dpPreOrderStatusLabel, firstPickup } from '@/lib/floor/pre-order';
 import type { CartLine } from '@/lib/order/cart-line';
+import { recordCashMutation } from '@/services/cash/cash-movement.service';
 import { readExpectedCash } from '@/services/cash/drawer-cash';
 import { saveCustomer } from '@/services/customers/customer.service';
 import { cancelOrder } from '@/services/order/undo/cancel-void';
@@ -300,6 +301,22 @@ test('a pre-order takes its bill along, and its deposit leaves the drawer once',
     is_dirty: 1,
   });
   await expect(callOff(id)).rejects.toThrow('Pesanan ini sudah dibatalkan.');
+});
+
+test('a deposit that was typed too high before the drawer was closed can be put right as the refusal says', async () => {
+  const id = await preOrder(counter, { dp: 50_000 });
+  // Only 5,000 came; the evening's count has told of the rest.
+  await run("UPDATE shifts SET status = 'closed'");
+  const next = await openCounter(20_000);
+  await addAccount({ id: 'manajer', role: 'manager' });
+  await expect(callOff(id, { userId: 'manajer' })).rejects.toThrow(/laci\. .*pemegang laci mencatat Cash In/);
+  await expect(callOff(id)).rejects.toThrow(/laci\. .*Cash In lewat Mutasi Kas.*catat ulang/);
+
+  const correction = { amount: 45_000, description: 'DP salah ketik', userId: counter.seller } as const;
+  await recordCashMutation({ ...correction, shiftId: next.shiftId, type: 'cash_in' });
+  await callOff(id);
+  await preOrder(next, { dp: 5000 });
+  expect(await readExpectedCash(next.shiftId)).toBe(20_000);
 });
 
 test('after its bill was called off alone, a pre-order is served again with its deposit', async () => {

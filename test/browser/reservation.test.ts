@@ -109,6 +109,26 @@ test('expected guests stay open until they sit, and their table can then be book
   await day.waitFor({ state: 'detached' });
 });
 
+test('what was ordered with a deposit is paid as it was ordered: a dish that is sold out is given back afterwards', async () => {
+  const { page } = await openBusiness(WITH_DATABASE);
+  await openShift(page, '200000');
+  await addFirstItem(page);
+  await page.getByRole('button', { name: 'Pesanan DP, diambil nanti' }).click();
+  await page.getByLabel('Nama pelanggan *').fill('Ani');
+  await page.getByLabel('DP diterima').fill('5000');
+  await page.getByRole('button', { name: 'Simpan Pesanan' }).click();
+  await page.getByRole('button', { name: 'Buka Reservasi' }).click();
+  await page.getByRole('button', { name: /Ani/ }).click();
+  await page.getByRole('button', { name: 'Proses, pelanggan mengambil' }).click();
+  await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+  await page.getByText(/kembalikan uang menu yang habis lewat Retur Sebagian/).waitFor();
+  expect(await page.getByRole('button', { name: 'Tolak' }).count()).toBe(0);
+
+  await page.evaluate(() => (location.hash = '/kasir/kds'));
+  await page.getByRole('button', { name: /^Tolak/ }).click();
+  await page.getByRole('alertdialog', { name: /tidak bisa ditolak$/ }).waitFor();
+});
+
 test('what guests at the table have paid beforehand stays in sight while the name of whoever orders is typed', async () => {
   const { page } = await openBusiness(WITH_DATABASE);
   await openShift(page, '200000');

@@ -1,3 +1,4 @@
+import { queryOptions } from '@tanstack/react-query';
 import { readOutlet } from '@/db/current-outlet';
 import { getFirst } from '@/db/database';
 import { madePortionsByLine } from '@/db/order-status';
@@ -15,6 +16,14 @@ import { holdOrder } from './take-over';
 export const ALASAN_TOLAK = ['Menu habis', 'Pesanan tidak jelas'] as const;
 /** The buyer reads the rest on the phone. */
 export const AWALAN_TOLAK = 'Ditolak: ';
+
+/** Whether the bill stays as it was ordered with a deposit: what can't be made of it is paid and then returned. */
+export const lockedBillQuery = (orderId: string) =>
+  queryOptions({
+    queryKey: ['nota-terkunci', orderId],
+    queryFn: async () =>
+      (await getFirst('SELECT 1 FROM orders WHERE id = ? AND harga_terkunci = 1', [orderId])) !== null,
+  });
 
 /** The kitchen can't make this dish, or so many of it: it leaves the bill, and the buyer is told why. */
 export async function tolakBarang(

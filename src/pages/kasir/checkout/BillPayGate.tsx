@@ -22,7 +22,11 @@ export function BillPayGate({
   onPassed: () => void;
   onBack: () => void;
 }) {
-  const { gate, unread, rejected, busy, error, ...answers } = useBillPayGate(orderId, onPassed, onBack);
+  const { gate, unread, rejected, canReject, busy, error, ...answers } = useBillPayGate(
+    orderId,
+    onPassed,
+    onBack,
+  );
   // A bill that was loaded anew may come under an open sheet.
   const close = { closeLabel: 'Kembali', onClose: onBack, busy, aboveSheets: true };
   if (!gate) {
@@ -70,7 +74,11 @@ export function BillPayGate({
       return (
         <ModalDialog
           title="Masih ada menu yang belum dibuat"
-          message="Tandai dulu setiap menu di bawah. Menu yang sudah dibuat ikut ditagih. Menu yang ditolak tidak ditagih."
+          message={
+            canReject
+              ? 'Tandai dulu setiap menu di bawah. Menu yang sudah dibuat ikut ditagih. Menu yang ditolak tidak ditagih.'
+              : 'Tandai dulu setiap menu di bawah, juga yang habis: pesanan ber-DP dibayar seperti saat dipesan. Setelah dibayar, kembalikan uang menu yang habis lewat Retur Sebagian di Riwayat Transaksi.'
+          }
           {...close}
           stacked
           footer={
@@ -88,7 +96,7 @@ export function BillPayGate({
                 line={line}
                 busy={busy}
                 onMade={() => answers.markMade([line])}
-                onReject={() => answers.reject(line)}
+                onReject={canReject && (() => answers.reject(line))}
               />
             ))}
           </ul>
@@ -118,7 +126,8 @@ function UnmadeDish({
   line: UnmadeLine;
   busy: boolean;
   onMade: () => void;
-  onReject: () => void;
+  /** False for dishes that can't be refused. */
+  onReject: (() => void) | false;
 }) {
   const left = remainingPortions(line);
   return (
@@ -135,9 +144,11 @@ function UnmadeDish({
         </span>
       </span>
       <span className="ml-auto flex gap-1">
-        <Button size="sedang" kind="polos" className="px-3!" disabled={busy} onClick={onReject}>
-          Tolak
-        </Button>
+        {onReject && (
+          <Button size="sedang" kind="polos" className="px-3!" disabled={busy} onClick={onReject}>
+            Tolak
+          </Button>
+        )}
         <Button size="sedang" className="px-3!" disabled={busy} onClick={onMade}>
           Sudah dibuat
         </Button>

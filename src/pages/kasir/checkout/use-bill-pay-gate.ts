@@ -40,6 +40,8 @@ export function useBillPayGate(orderId: string, onPassed: () => void, onBack: ()
     gate,
     unread,
     rejected,
+    /** What was ordered with a deposit is paid as it was ordered. */
+    canReject: cart.kunciHarga === null,
     busy,
     error,
     merge: () =>

@@ -4,6 +4,7 @@ import { BottomSheet } from '@/components/ui/BottomSheet';
 import { Button } from '@/components/ui/Button';
 import { ChoiceRow } from '@/components/ui/ChoiceRow';
 import { FormSheet } from '@/components/ui/FormSheet';
+import { ModalDialog } from '@/components/ui/ModalDialog';
 import { Notice } from '@/components/ui/Notice';
 import { Stepper } from '@/components/ui/Stepper';
 import { TextArea } from '@/components/ui/TextField';
@@ -15,7 +16,7 @@ import { formatQtyTimesSign } from '@/lib/money/quantity';
 import { GaveUpWaiting, whilePeopleWait } from '@/lib/server-wait';
 import { picuSinkronSegera } from '@/lib/sync-request';
 import { approveItemCancellation } from '@/services/accounts/rights/order-approval';
-import { ALASAN_TOLAK, tolakBarang } from '@/services/bills/reject-item';
+import { ALASAN_TOLAK, lockedBillQuery, tolakBarang } from '@/services/bills/reject-item';
 import { owedItemQuery, rejectOwedItem, whatDebtLoses } from '@/services/bills/reject-owed-item';
 import { refusalIdOf, rejectPaidItem } from '@/services/kitchen/menu-change';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
@@ -66,6 +67,7 @@ export function RejectItemSheet({
     enabled: lunas,
     placeholderData: keepPreviousData,
   });
+  const locked = useQuery({ ...lockedBillQuery(orderId), enabled: !lunas });
 
   const { save, busy, error, result, forget } = useSave(async () => {
     if (reason.length < 3) throw new Error('Pilih alasan atau tulis alasan lain.');
@@ -131,6 +133,17 @@ export function RejectItemSheet({
       </BottomSheet>
     );
   }
+  if (locked.data) {
+    return (
+      <ModalDialog title={`${name} tidak bisa ditolak`} closeLabel="Kembali" onClose={onBatal}>
+        <Notice>
+          Harga pesanan ber-DP sudah dikunci. Setelah notanya dibayar, kembalikan uang menu ini lewat Retur
+          Sebagian.
+        </Notice>
+      </ModalDialog>
+    );
+  }
+  if (!lunas && locked.isPending) return null;
   return (
     <FormSheet
       danger

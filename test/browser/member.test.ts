@@ -102,6 +102,8 @@ test("the prices that an owner gives a member aren't the next guest's", async ()
   const usual = await level.inputValue();
   await page.getByLabel('Mode order').selectOption('takeaway');
   await level.selectOption('Harga Member');
+  // Before anybody counts fifty boxes at these prices.
+  await page.getByText(/^Pesanan DP hanya dengan level/).waitFor();
   await addFirstItem(page);
   await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
   await page.getByRole('button', { name: /Uang pas/ }).click();

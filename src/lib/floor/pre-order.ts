@@ -91,6 +91,11 @@ export function firstPickup(now: number): { tanggalAmbil: string; jamAmbil: stri
   };
 }
 
+/** Said before the dishes are chosen: the level stays with them, and nobody enters fifty boxes twice. */
+export function preOrderPrices(ownLevel: string): string {
+  return `Pesanan DP hanya dengan level "${ownLevel}".`;
+}
+
 /** What is still missing or wrong, for whoever takes the order; empty when nothing is. */
 export function validateDpPreOrderForm(
   { customerName, tanggalAmbil, jamAmbil, dp, metodeDp }: DpPreOrderForm,

@@ -2,8 +2,11 @@ import { useQuery } from '@tanstack/react-query';
 import { ShieldCheck, Tags } from 'lucide-react';
 import { useState } from 'react';
 import { useWithApproval } from '@/components/use-with-approval';
+import { showToast } from '@/components/ui/Toast';
+import { preOrderPrices } from '@/lib/floor/pre-order';
+import { defaultPriceLevel, isMemberOnlyLevel, priceLevelNeedsApproval } from '@/lib/menu/price-levels';
+import type { Approval } from '@/lib/people/approval';
 import { isOwnerOrManager } from '@/lib/people/hak-akses';
-import { isMemberOnlyLevel, priceLevelNeedsApproval } from '@/lib/menu/price-levels';
 import { priceLevelsQuery } from '@/services/menu/price-level.service';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
@@ -12,6 +15,7 @@ import { useCartStore } from '@/stores/cart.store';
 import { HEADER_CONTROL, HeaderSelect } from './HeaderSelect';
 import { MemberPriceDialog } from './MemberPriceDialog';
 import { useSalePartner } from '@/pages/kasir/checkout/use-sale-partner';
+import { useMayManageReservations } from '@/pages/kasir/reservations/use-may-manage-reservations';
 
 /** At which prices this sale is made. Other prices than the outlet's own need a superior. */
 export function PriceLevelControl() {
@@ -24,6 +28,7 @@ export function PriceLevelControl() {
   const isResumed = useCartStore((cart) => cart.isResumed);
   const hasMember = useCartStore((cart) => cart.memberHarga !== null);
   const approver = useCartStore((cart) => priceLevelApprover(cart, user?.id));
+  const mayPreOrder = useMayManageReservations();
   const { askSuperior, pinPad } = useWithApproval();
   const [askingMember, setAskingMember] = useState<string | null>(null);
   // Bills that arose at the server name none.
@@ -32,6 +37,12 @@ export function PriceLevelControl() {
   const maySetAny = isOwnerOrManager(user?.role ?? '');
   const needsApproval = (id: string | null, partnerLevel: string | null, memberApplies: boolean) =>
     !maySetAny && priceLevelNeedsApproval(levels, outletId, id, partnerLevel, memberApplies);
+  const own = defaultPriceLevel(levels, outletId);
+  const sellAt = (id: string | null, approvedBy?: Approval) => {
+    useCartStore.getState().setPriceLevel(id, approvedBy, user?.id);
+    // Once the dishes are chosen, the level is fixed.
+    if (mayPreOrder && !hasLines && own && id !== own.id) showToast(preOrderPrices(own.name));
+  };
   /** Lines may stand at base prices, which are no level. */
   const setApproved = async (id: string | null) => {
     const approvedBy = await askSuperior(
@@ -41,13 +52,12 @@ export function PriceLevelControl() {
         details: levels.flatMap((level) => (level.id === id ? [['Harga khusus', level.name] as const] : [])),
       },
     );
-    if (approvedBy) useCartStore.getState().setPriceLevel(id, approvedBy, user?.id);
+    if (approvedBy) sellAt(id, approvedBy);
   };
   const choose = (id: string) => {
-    const { setMemberHarga, setPriceLevel } = useCartStore.getState();
     const isForMembers = isMemberOnlyLevel(levels, id);
-    if (!isForMembers) setMemberHarga(null);
-    if (!needsApproval(id, null, hasMember && isForMembers)) setPriceLevel(id);
+    if (!isForMembers) useCartStore.getState().setMemberHarga(null);
+    if (!needsApproval(id, null, hasMember && isForMembers)) sellAt(id);
     else if (isForMembers) setAskingMember(id);
     else void setApproved(id);
   };
@@ -89,9 +99,9 @@ export function PriceLevelControl() {
             void setApproved(askingMember);
           }}
           onAttach={(member) => {
-            const { customerName, setCustomer, setMemberHarga, setPriceLevel } = useCartStore.getState();
+            const { customerName, setCustomer, setMemberHarga } = useCartStore.getState();
             setMemberHarga(member);
-            setPriceLevel(askingMember);
+            sellAt(askingMember);
             if (!customerName.trim()) setCustomer({ customerName: member.nama, customerPhone: member.hp });
             setAskingMember(null);
           }}

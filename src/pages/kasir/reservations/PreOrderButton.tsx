@@ -1,6 +1,11 @@
+import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { Button } from '@/components/ui/Button';
 import { showToast } from '@/components/ui/Toast';
+import { preOrderPrices } from '@/lib/floor/pre-order';
+import { defaultPriceLevel } from '@/lib/menu/price-levels';
+import { priceLevelsQuery } from '@/services/menu/price-level.service';
+import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { useCartStore } from '@/stores/cart.store';
 import { DpPreOrderSheet } from './DpPreOrderSheet';
@@ -15,6 +20,10 @@ export function PreOrderButton() {
   const isOffered = useCartStore(
     ({ items, isResumed, kunciHarga }) => items.length > 0 && !isResumed && kunciHarga === null,
   );
+  const outletId = useAppStore((state) => state.outlet?.id ?? '');
+  const { data: levels = [] } = useQuery(priceLevelsQuery(outletId));
+  const own = defaultPriceLevel(levels, outletId);
+  const levelId = useCartStore((cart) => cart.priceLevelId);
   const [isOpen, setOpen] = useState(false);
   if (!mayManage || !isOffered) return null;
   return (
@@ -22,6 +31,11 @@ export function PreOrderButton() {
       <Button kind="polos" size="sedang" className="-my-2 w-full" onClick={() => setOpen(true)}>
         Pesanan DP, diambil nanti
       </Button>
+      {own && levelId !== own.id && (
+        <p className="-mt-5 text-center text-kecil text-balance text-tinta-2">
+          {preOrderPrices(own.name)} Level harga diganti saat keranjang kosong.
+        </p>
+      )}
       {isOpen && (
         <DpPreOrderSheet
           onCancel={() => setOpen(false)}

@@ -1,5 +1,6 @@
 import { getFirst, query } from '@/db/database';
 import { readOrderPayments } from '@/db/pembayaran-nota';
+import { isOfOwnPayment } from '@/db/refused-rows';
 import type { Tables } from '@/db/rows';
 import { readSettings } from '@/db/settings';
 import { dishName } from '@/lib/order/dish-name';
@@ -47,7 +48,7 @@ export async function loadReceiptData(orderId: string): Promise<ReceiptData | nu
       `SELECT order_items.*, refund_id, refunds.amount AS refunded, refund_items.quantity AS minta
        FROM refund_items JOIN refunds ON refunds.id = refund_id
        JOIN order_items ON order_items.id = order_item_id
-       WHERE refunds.order_id = ? ORDER BY order_items.rowid`,
+       WHERE refunds.order_id = ? AND ${isOfOwnPayment('refunds')} ORDER BY order_items.rowid`,
       [orderId],
     ),
   ]);

@@ -74,6 +74,11 @@ test('the receipts of all tablets tell what was given back for each dish', async
   // A returned dish travels without its money.
   await run('UPDATE refund_items SET amount = 0');
   expect((await loadReceiptData(orderId))!.order.retur).toMatchObject(given);
+
+  // Another tablet took the money for the same bill, too, and gave that back.
+  await run('UPDATE refunds SET is_dirty = 0');
+  await run('INSERT INTO nota_pusat (order_id, isi) VALUES (?, ?)', [orderId, '{}']);
+  expect((await loadReceiptData(orderId))!.order.retur).toEqual([]);
 });
 
 test('guests who share a bill get a receipt each, without anything between', async () => {

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { type OpenedApp, WITH_DATABASE } from './app';
-import { addFirstItem, openShift, payLater } from './business';
+import { addFirstItem, buyerName, openShift, payLater } from './business';
 import { openBusiness } from './for-test';
 
 let app: OpenedApp;
@@ -75,12 +75,20 @@ test('a buyer signs up at checkout, gets the discount of the tier and earns the 
   const paid = 'SELECT loyalty_discount_amount AS discount FROM orders ORDER BY rowid DESC LIMIT 1';
   expect(await page.evaluate((sql) => appDatabase.query(sql), paid)).toEqual([{ discount: 0 }]);
 
-  // Since then the owner has taken her off the members, which leaves her sales their name.
-  await page.evaluate(() => appDatabase.run('UPDATE loyalty_members SET is_active = 0'));
+  // Nor is a member who is known by the buyer's number, which stands there by itself.
   await page.getByRole('button', { name: 'Transaksi baru' }).click();
   await page.getByLabel('Mode order').selectOption('takeaway');
   await addFirstItem(page);
+  await buyerName(page);
+  await page.getByLabel('Nomor HP pembeli').fill('081270000055');
   await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+  await expect.poll(() => phone.inputValue()).toBe('081270000055');
+  await page.getByRole('button', { name: /Uang pas/ }).click();
+  await page.getByText('Diskon 10%').waitFor();
+
+  // Since then the owner has taken her off the members, which leaves her sales their name.
+  await page.evaluate(() => appDatabase.run('UPDATE loyalty_members SET is_active = 0'));
+  await page.getByRole('button', { name: 'Lepas member' }).click();
   await phone.fill('081270000055');
   await page.getByRole('button', { name: 'Cek' }).click();
   await page.getByText('Member Ratna sudah nonaktif.').waitFor();

@@ -27,8 +27,14 @@ export function useCheckoutMember(amount: number) {
   const outletId = useAppStore((state) => state.outlet?.id);
   const userId = useAuthStore((state) => state.currentUser?.id);
   const [phone, setPhone] = useKnownPhone();
-  /** A number alone brings its member neither the discount nor the points. */
-  const [isUnchecked, setUnchecked] = useState(false);
+  const [lookedUp, setLookedUp] = useState('');
+  const [isTyped, setTyped] = useState(false);
+  /** Whoever buys has read the sum on a phone, of a saved bill or in a partner's app, and may have paid it there. */
+  const isSumKnown = useCartStore((cart) => cart.savedBill !== null || cart.deliveryPartnerId !== null);
+  /** The number isn't asked for, or has brought what it can. */
+  const isSettled = useCartStore(
+    (cart) => cart.loyaltyInfo !== null || cart.loyaltyDiscountAmount > 0 || cart.kunciHarga !== null,
+  );
   const [error, setError] = useState('');
   const [isUnknown, setUnknown] = useState(false);
   const { run, busy: isBusy } = useTask(({ task }: Attempt) => task(), {
@@ -38,7 +44,7 @@ export function useCheckoutMember(amount: number) {
   const attempt = (task: (outlet: string) => Promise<void>, failed: string) => {
     if (!outletId) return;
     setError('');
-    setUnchecked(false);
+    setLookedUp(phone);
     run({ task: () => task(outletId), failed });
   };
   const findMember = async (outlet: string) => {
@@ -57,11 +63,12 @@ export function useCheckoutMember(amount: number) {
     phone,
     setPhone: (typed: string) => {
       setPhone(typed);
-      setUnchecked(typed.trim() !== '');
+      setTyped(true);
     },
     error,
     isBusy,
-    isUnchecked,
+    /** A number alone brings its member neither the discount nor the points. */
+    isUnchecked: phone.trim() !== '' && phone !== lookedUp && !isSettled && (isTyped || !isSumKnown),
     /** The number belongs to no member, who can sign up now. */
     isUnknown,
     lookUp: () => attempt(findMember, 'Gagal mencari member.'),
@@ -81,7 +88,6 @@ export function useCheckoutMember(amount: number) {
     release: () => {
       useCartStore.getState().clearLoyalty();
       setPhone('');
-      setUnchecked(false);
       setError('');
       setUnknown(false);
     },

@@ -31,6 +31,13 @@ export function assertWithinDrawerCash(expected: number, amount: number, label: 
   throw new Error(`${label} melebihi uang yang seharusnya ada di laci. ${way}`.trim());
 }
 
+/** For money that a guest has to get: whoever doesn't hold the drawer can't put anything into it. */
+export function wayToMoreCash(isOwnDrawer: boolean): string {
+  return isOwnDrawer
+    ? 'Tambah dulu uang laci lewat Mutasi Kas (Cash In).'
+    : 'Minta pemegang laci menambah uangnya dulu dengan Cash In.';
+}
+
 /** Money has come or gone since the drawer was reckoned. */
 export function drawerChanged(shiftId: string, expected: number): Obstacle {
   return {

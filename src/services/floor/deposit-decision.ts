@@ -20,6 +20,7 @@ import {
   drawerTooEmpty,
   readExpectedCash,
   shiftClosed,
+  wayToMoreCash,
 } from '@/services/cash/drawer-cash';
 import { movementStatement } from '@/services/cash/drawer-movement';
 import { getOpenShiftOfUser } from '@/services/cash/shift.service';
@@ -191,10 +192,9 @@ export function refundFromDrawer(
  * again. Only pre-orders can be entered anew with their deposit.
  */
 function wayToRefund({ isOwn }: DepositDrawer, isPreOrder: boolean): string {
+  if (!isPreOrder) return wayToMoreCash(isOwn);
   const record = isOwn ? 'Catat Cash In lewat Mutasi Kas' : 'Minta pemegang laci mencatat Cash In';
-  return isPreOrder
-    ? `DP salah ketik? ${record} sebesar selisihnya dengan uang yang diterima, beri keterangan, batalkan lagi, lalu catat ulang pesanannya.`
-    : `${record} untuk uang yang ditambahkan, lalu batalkan lagi.`;
+  return `DP salah ketik? ${record} sebesar selisihnya dengan uang yang diterima, beri keterangan, batalkan lagi, lalu catat ulang pesanannya.`;
 }
 
 /** Ends the reservation with what was decided about its deposit. */

@@ -19,7 +19,7 @@ import {
   type CancellationFacts,
 } from '@/services/accounts/rights/order-approval';
 import { PESAN_PERSETUJUAN_TIDAK_SAH, may, readPeople } from '@/services/accounts/rights/person';
-import { assertWithinDrawerCash, drawerTooEmpty } from '@/services/cash/drawer-cash';
+import { assertWithinDrawerCash, drawerTooEmpty, wayToMoreCash } from '@/services/cash/drawer-cash';
 import { getOpenShiftOfUser } from '@/services/cash/shift.service';
 import { adoptOrderForKitchen } from '@/services/kitchen/adoption';
 import { pendingPostingStatement, runPosting } from '@/services/stock/postings';
@@ -199,7 +199,9 @@ function undoSale(
   }
   const money = moneyToHandBack(facts);
   const cash = bagianTunaiNota(money);
-  if (cash > 0) assertWithinDrawerCash(facts.drawerCash, cash, 'Void tunai');
+  if (cash > 0) {
+    assertWithinDrawerCash(facts.drawerCash, cash, 'Void tunai', wayToMoreCash(ownShift !== null));
+  }
   if (order.payment_method === 'credit' && bonSudahDicicil(facts.debt?.paid_amount)) {
     throw new Error(
       'Bon ini sudah memiliki pembayaran. Reversal pembayaran piutang diperlukan sebelum void order.',

@@ -5,7 +5,7 @@ import type { PaymentKind } from '@/lib/money/payment-methods';
 import { PerluPersetujuan, type Approval } from '@/lib/people/approval';
 import { canRefundOrders } from '@/lib/people/hak-akses';
 import { may } from '@/services/accounts/rights/person';
-import { assertWithinDrawerCash, shiftClosed } from '@/services/cash/drawer-cash';
+import { assertWithinDrawerCash, shiftClosed, wayToMoreCash } from '@/services/cash/drawer-cash';
 import { moveDrawerCash } from '@/services/cash/drawer-movement';
 import { depositInHand } from '@/services/order/undo/undo-rules';
 import { resolvePaymentShift } from '@/services/order/ground/payment-shift';
@@ -58,7 +58,7 @@ export function giveBackCash(
   const isOpen = shiftId ? [shiftClosed(shiftId)] : [];
   if (amount <= 0) return { shiftId, obstacles: isOpen, mutationId: null, statements: [] };
   if (!shiftId) throw new Error('Refund tunai butuh shift terbuka: uang yang keluar laci harus tercatat.');
-  assertWithinDrawerCash(facts.drawerCash, amount, 'Refund tunai');
+  assertWithinDrawerCash(facts.drawerCash, amount, 'Refund tunai', wayToMoreCash(true));
   const { movementId, ...moved } = moveDrawerCash(shiftId, { type: 'cash_out', amount, description, userId });
   return { shiftId, mutationId: movementId, ...moved };
 }

@@ -259,7 +259,7 @@ describe('a void', () => {
       "INSERT INTO refunds (id, order_id, outlet_id, refund_at, method, amount, created_at, jenis) SELECT 'r', id, outlet_id, '2026', 'cash', 1, '2026', 'sebagian' FROM orders",
       'sudah di-refund',
     ],
-    ['of more cash than the drawer holds', 'UPDATE shifts SET opening_cash = -1', 'Void tunai melebihi uang'],
+    ['of more cash than the drawer holds', 'UPDATE shifts SET opening_cash = -1', 'laci. Tambah dulu'],
     [
       'approved by who may not',
       "UPDATE user_permissions SET can_void_order = 0; UPDATE users SET role = 'manager'",

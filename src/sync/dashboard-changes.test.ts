@@ -254,6 +254,28 @@ test('a birthday that was claimed on two tablets counts once', async () => {
   expect(await query("SELECT value FROM app_settings WHERE key = 'tarikan_ditolak'")).toEqual([]);
 });
 
+test('a birthday discount is free again once the void of its sale arrives, and what it goes to then stays', async () => {
+  const { records } = server.business.sync;
+  const ani = await createLoyaltyMember(OUTLET_ID, { name: 'Ani', phone: '0811111111' }, counter.owner);
+  const celebrate = async () => {
+    const loyalty = { pointsBase: 10_000, isBirthdayClaim: true };
+    return saveOrder(cashSale(counter, await cartOf(1), { loyaltyMemberId: ani.id, loyalty }));
+  };
+  const first = await celebrate();
+  await sync();
+  const [claim] = records.rows('loyalty_birthday_claims');
+  await expect(celebrate()).rejects.toThrow('Diskon ulang tahun member ini sudah dipakai');
+  records.change('orders', first.orderId, { status: 'voided' });
+  await sync();
+  const { orderId } = await celebrate();
+  await sync();
+  expect(records.rows('loyalty_birthday_claims')).toMatchObject([{ id: claim!.id, order_id: orderId }]);
+  // A server that keeps the first one tells it again.
+  records.store('loyalty_birthday_claims', claim!);
+  await sync();
+  expect(await query('SELECT order_id FROM loyalty_birthday_claims')).toEqual([{ order_id: orderId }]);
+});
+
 test('a dish that was corrected after the refusal waits for a new decision', async () => {
   const { sync: state } = server.business;
   const { orderId } = await saveOrder(cashSale(counter, await cartOf(1)));

@@ -12,7 +12,8 @@ export interface BirthdaySale {
 
 /** As the counter does, for whoever hasn't had it this year as far as the tablet knows. */
 export function hasBirthday({ tablet, world }: Cashier, memberId: string): boolean {
-  const claim = 'SELECT 1 FROM loyalty_birthday_claims WHERE member_id = ?';
+  const claim = `SELECT 1 FROM loyalty_birthday_claims LEFT JOIN orders ON orders.id = order_id
+    WHERE member_id = ? AND (orders.id IS NULL OR orders.status = 'paid' AND refunded_at IS NULL)`;
   return world.random(4) === 0 && tablet.database.selectValue(claim, [memberId]) === undefined;
 }
 

@@ -1,4 +1,5 @@
 import type { BatchStatement, Query } from '@/db/database';
+import { IS_UNDONE_SALE_SQL, REFUNDED_QTY_SQL } from '@/db/order-status';
 import { insertRow } from '@/db/statements';
 import { pointsFor, tierBasisOf } from '@/lib/people/loyalty-rules';
 import { nowIso, todayWib } from '@/lib/time';
@@ -53,6 +54,12 @@ export async function readPointFacts(
   };
 }
 
+/** Whoever gives a sale back, at once or dish by dish, has had no discount: the next sale takes the claim over. */
+const IS_FREE_AGAIN_SQL = `EXISTS (SELECT 1 FROM orders WHERE id = loyalty_birthday_claims.order_id
+  AND (${IS_UNDONE_SALE_SQL} OR (EXISTS (SELECT 1 FROM refunds WHERE order_id = orders.id) AND NOT EXISTS (
+    SELECT 1 FROM order_items AS oi WHERE oi.order_id = orders.id AND oi.cancelled = 0
+      AND oi.quantity - ${REFUNDED_QTY_SQL} > 0.0005))))`;
+
 export interface EarnPointsRequest {
   memberId: string;
   orderId: string;
@@ -90,9 +97,10 @@ export function earnPointsStatements(facts: PointFacts, request: EarnPointsReque
       ? [
           {
             statement: `INSERT INTO loyalty_birthday_claims (id, member_id, claim_year, order_id, claimed_at, is_dirty)
-              SELECT ?, ?, ?, ?, ?, 1 WHERE NOT EXISTS (
-                SELECT 1 FROM loyalty_birthday_claims WHERE member_id = ? AND claim_year = ?)`,
-            values: [newId(), memberId, claimYear(), orderId, now, memberId, claimYear()],
+              VALUES (?, ?, ?, ?, ?, 1) ON CONFLICT (member_id, claim_year) DO UPDATE
+              SET order_id = excluded.order_id, claimed_at = excluded.claimed_at, is_dirty = 1
+              WHERE ${IS_FREE_AGAIN_SQL}`,
+            values: [newId(), memberId, claimYear(), orderId, now],
           },
         ]
       : []),
@@ -121,7 +129,8 @@ function tierMove(
 
 export async function hasClaimedThisYear(read: Query, memberId: string, exceptFor = ''): Promise<boolean> {
   const claims = await read(
-    'SELECT 1 FROM loyalty_birthday_claims WHERE member_id = ? AND claim_year = ? AND order_id IS NOT ?',
+    `SELECT 1 FROM loyalty_birthday_claims WHERE member_id = ? AND claim_year = ? AND order_id IS NOT ?
+       AND NOT ${IS_FREE_AGAIN_SQL}`,
     [memberId, claimYear(), exceptFor],
   );
   return claims.length > 0;

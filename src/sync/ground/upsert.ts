@@ -225,6 +225,12 @@ const COLUMN_CONFLICT_RULES: readonly (readonly [
     UNSENT_VISIT,
     ['tier_id', 'total_points', 'total_spend', 'visit_count', 'last_transaction_at'],
   ],
+  // The year's discount goes on to another sale once its first one is undone, and never back.
+  [
+    'loyalty_birthday_claims',
+    'loyalty_birthday_claims.claimed_at > excluded.claimed_at',
+    ['order_id', 'claimed_at'],
+  ],
 ];
 
 const KEPT_WHILE: ReadonlyMap<string, string> = new Map([

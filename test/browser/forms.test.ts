@@ -32,6 +32,19 @@ test('a date that doesn’t exist is refused beside the button, and saved once i
   expect(await page.evaluate(() => appDatabase.query('SELECT description FROM expenses'))).toEqual([
     { description: 'Gas' },
   ]);
+  // Cash of a colleague's drawer is the colleague's to enter, which is said before anything is typed.
+  await page.evaluate(() =>
+    appDatabase.run(`INSERT INTO shifts (id, outlet_id, user_id, opened_at, opening_cash, status)
+      SELECT 'laci', outlets.id, users.id, '2026', 0, 'open' FROM users, outlets WHERE role = 'cashier'`),
+  );
+  await page.getByRole('button', { name: 'Catat Biaya' }).click();
+  await form.getByText(/Minta Kasir Demo mencatatnya di Mutasi Kas/).waitFor();
+  await form.getByLabel('Keterangan').fill('Gas');
+  await form.getByLabel('Nominal').fill('25000');
+  const save = form.getByRole('button', { name: 'Simpan Biaya' });
+  expect(await save.isDisabled()).toBe(true);
+  await form.getByText('Transfer bank').click();
+  expect(await save.isEnabled()).toBe(true);
 });
 
 test('what is entered on a list that was left open overnight stands in it', async () => {

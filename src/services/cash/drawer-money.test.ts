@@ -410,7 +410,11 @@ describe('an expense', () => {
       () => ({ expenseDate: addDaysToDate(todayWib(), -8) }),
       '7 hari ke belakang',
     ],
-    ['in cash past the open drawer', () => ({ paymentSource: 'cash' }), 'Ada shift aktif'],
+    [
+      'in cash past the open drawer',
+      () => ({ paymentSource: 'cash' }),
+      'agar kas laci cocok. Minta Kasir Demo mencatatnya di Mutasi Kas.',
+    ],
     [
       'above what the drawer holds',
       () => ({ paymentSource: 'cash', shiftId: counter.shiftId, amount: 1_500_001 }),
@@ -515,7 +519,7 @@ describe('debts', () => {
   test('cannot be paid twice, nor above what is left, nor past an open drawer', async () => {
     await owe(50_000, 49_500);
     await expect(pay(501)).rejects.toThrow('(sisa: 500)');
-    await expect(pay(500, 'cash', null)).rejects.toThrow('Ada shift aktif');
+    await expect(pay(500, 'cash', null)).rejects.toThrow('Minta Kasir Demo menerimanya.');
     const twice = await Promise.allSettled([pay(500), pay(500)]);
     expect(twice.map(({ status }) => status).toSorted()).toEqual(['fulfilled', 'rejected']);
     await expect(pay(1)).rejects.toThrow('sudah lunas');
@@ -550,10 +554,15 @@ describe('debts', () => {
         paid_amount: 99_999.5,
       }),
     ]);
-    const settle = (amount: number, userId: string, method: 'cash' | 'transfer' = 'cash') =>
+    const settle = (
+      amount: number,
+      userId: string,
+      method: 'cash' | 'transfer' = 'cash',
+      shiftId: string | null = counter.shiftId,
+    ) =>
       recordSupplierPayment({
         purchaseOrderId: 'beli',
-        shiftId: counter.shiftId,
+        shiftId,
         amount,
         method,
         notes: null,
@@ -562,6 +571,10 @@ describe('debts', () => {
     await expect(settle(1000, 'dewi')).rejects.toThrow('tidak berwenang');
     await run("UPDATE user_permissions SET can_pay_supplier = 1 WHERE user_id = 'dewi'");
     await expect(settle(1_600_000, 'dewi')).rejects.toThrow('Bayar pemasok tunai melebihi');
+    // A cashier may pay no supplier, whoever else holds a drawer may.
+    await expect(settle(1000, 'dewi', 'cash', null)).rejects.toThrow('buka shift dulu');
+    await run("UPDATE shifts SET user_id = 'dewi'");
+    await expect(settle(1000, 'dewi', 'cash', null)).rejects.toThrow('Minta Dewi membayarnya.');
     await settle(1_600_000, 'dewi', 'transfer');
     await settle(100_000, 'dewi');
     expect(await listPayables()).toMatchObject([{ purchase_order_id: 'beli', outstanding: 300_000 }]);

@@ -12,12 +12,19 @@ import type { StaffActor } from '@/lib/people/kebijakan-staf';
 import { nowIso, todayWib } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { may, readPeople, requireRight } from '@/services/accounts/rights/person';
-import { assertWithinDrawerCash, readExpectedCash } from './drawer-cash';
+import { assertCashShift, readCashShift } from './cash-shift';
+import { assertWithinDrawerCash } from './drawer-cash';
 import { moveDrawerCash } from './drawer-movement';
 
 export type Expense = Tables['expenses'];
 export type ExpenseSource = 'cash' | 'bank' | 'other';
-export type ListedExpense = Expense & { category_name: string | null };
+export type ListedExpense = Expense & OfDrawer & { category_name: string | null };
+
+/** Of the drawer that was open when it was recorded; nothing is known of another tablet's. */
+interface OfDrawer {
+  shift_status: Tables['shifts']['status'] | null;
+  shift_holder: string | null;
+}
 
 export interface ExpenseInput {
   outletId: string;
@@ -90,10 +97,9 @@ export async function cancelExpense(expenseId: string, userId: string): Promise<
   const returnId = derivedId(expenseId, 'batal');
   const cancelled = await writeChecked(
     async (read) => {
-      const [expense] = await read<Expense & { shift_status: string | null; isReturned: number }>(
-        `SELECT expenses.*, shifts.status AS shift_status,
-           EXISTS (SELECT 1 FROM cash_mutations WHERE id = ?) AS isReturned
-         FROM expenses LEFT JOIN shifts ON shifts.id = expenses.shift_id WHERE expenses.id = ?`,
+      const [expense] = await read<Expense & OfDrawer & { isReturned: number }>(
+        `SELECT e.*, ${OF_DRAWER_SQL}, EXISTS (SELECT 1 FROM cash_mutations WHERE id = ?) AS isReturned
+         FROM expenses AS e WHERE e.id = ?`,
         [returnId, expenseId],
       );
       return { expense, person: (await readPeople(read, [userId]))(userId) };
@@ -101,17 +107,11 @@ export async function cancelExpense(expenseId: string, userId: string): Promise<
     ({ expense, person }) => {
       assertMayManageExpenses(person);
       if (!expense) throw new Error('Biaya tidak ditemukan.');
-      if (expense.cancelled_at) throw new Error(PESAN_BIAYA_SUDAH_DIBATALKAN);
-      if (expense.akun_kas_id) throw new Error(PESAN_BELANJA_DARI_DASHBOARD);
-      const { cash_mutation_id: movementId, shift_id: shiftId, shift_status: status } = expense;
-      if (movementId && !status) throw new Error(PESAN_BELANJA_LACI_LAIN);
-      if (movementId && status === 'closed') {
-        throw new Error(
-          'Biaya tunai dari shift yang sudah ditutup tidak boleh dihapus karena akan mengubah rekonsiliasi historis.',
-        );
-      }
+      const refusal = whyExpenseStays(expense);
+      if (refusal) throw new Error(refusal);
       // Another tablet's cancellation may have come in by halves.
-      const returned = moveDrawerCash(movementId && !expense.isReturned ? shiftId : null, {
+      const isInDrawer = expense.cash_mutation_id && !expense.isReturned;
+      const returned = moveDrawerCash(isInDrawer ? expense.shift_id : null, {
         id: returnId,
         type: 'cash_in',
         amount: expense.amount,
@@ -138,6 +138,17 @@ export async function cancelExpense(expenseId: string, userId: string): Promise<
   });
 }
 
+/** What can't be cancelled here, and why; the screen says so before it asks. */
+export function whyExpenseStays(expense: Expense & OfDrawer): string | null {
+  if (expense.cancelled_at) return PESAN_BIAYA_SUDAH_DIBATALKAN;
+  if (expense.akun_kas_id) return PESAN_BELANJA_DARI_DASHBOARD;
+  if (!expense.cash_mutation_id) return null;
+  if (!expense.shift_status) return PESAN_BELANJA_LACI_LAIN;
+  return expense.shift_status === 'closed'
+    ? 'Biaya tunai dari shift yang sudah ditutup tidak boleh dihapus karena akan mengubah rekonsiliasi historis.'
+    : null;
+}
+
 /** The operations here judge whom they have read with their other facts. */
 export function assertCanManageExpenses(userId: string): Promise<void> {
   return requireRight(userId, canViewProfitReport, PESAN_BIAYA_HANYA_BERHAK_LABA);
@@ -151,7 +162,7 @@ export function listExpenses(
   read: Query = query,
 ): Promise<ListedExpense[]> {
   return read(
-    `SELECT e.*, c.name AS category_name FROM expenses AS e
+    `SELECT e.*, ${OF_DRAWER_SQL}, c.name AS category_name FROM expenses AS e
      LEFT JOIN expense_categories AS c ON c.id = e.category_id
      WHERE ${STANDING_SQL} ORDER BY e.expense_date DESC, e.created_at DESC`,
     [outletId, from, to],
@@ -203,25 +214,25 @@ export async function sumExpenses(
   return (await read<{ total: number }>(sum, [outletId, from, to]))[0]!.total;
 }
 
+const OF_DRAWER_SQL = `(SELECT status FROM shifts WHERE id = e.shift_id) AS shift_status,
+  (SELECT name FROM users WHERE id = (SELECT user_id FROM shifts WHERE id = e.shift_id)) AS shift_holder`;
 const STANDING_SQL = 'e.outlet_id = ? AND e.expense_date BETWEEN ? AND ? AND e.cancelled_at IS NULL';
 
 type Facts = Awaited<ReturnType<typeof readFacts>>;
 
 async function readFacts(read: Query, { outletId, shiftId, userId }: ExpenseInput) {
-  const [person, [shift], [anyOpen], expected] = await Promise.all([
+  const [person, drawer] = await Promise.all([
     readPeople(read, [userId]),
-    read<Tables['shifts']>('SELECT * FROM shifts WHERE id = ?', [shiftId]),
-    read(`SELECT 1 FROM shifts WHERE outlet_id = ? AND status = 'open' LIMIT 1`, [outletId]),
-    readExpectedCash(shiftId, read),
+    readCashShift(read, shiftId, outletId),
   ]);
-  return { person: person(userId), shift, isAnyOpen: anyOpen !== undefined, expected };
+  return { person: person(userId), drawer };
 }
 
 function assertMayManageExpenses(person: StaffActor | null): void {
   if (!may(person, canViewProfitReport)) throw new Error(PESAN_BIAYA_HANYA_BERHAK_LABA);
 }
 
-function decideExpense({ person, shift, isAnyOpen, expected }: Facts, input: ExpenseInput, today: string) {
+function decideExpense({ person, drawer }: Facts, input: ExpenseInput, today: string) {
   const { outletId, shiftId, amount, expenseDate, paymentSource, userId, isRecurring } = input;
   assertMayManageExpenses(person);
   const refusal = validateExpenseDate(expenseDate, today, person?.role === 'owner');
@@ -230,18 +241,10 @@ function decideExpense({ person, shift, isAnyOpen, expected }: Facts, input: Exp
   if (!description) throw new Error('Keterangan biaya wajib diisi.');
   if (!(amount > 0)) throw new Error('Nominal biaya harus lebih dari nol.');
   if (!Number.isFinite(amount)) throw new Error('Nominal biaya tidak valid.');
-  const isCash = paymentSource === 'cash';
-  if (isCash && !shiftId && isAnyOpen) {
-    throw new Error('Ada shift aktif. Biaya tunai wajib dicatat ke shift tersebut agar kas laci cocok.');
-  }
-  const drawer = isCash ? shiftId : null;
-  if (drawer) {
-    if (shift?.status !== 'open' || shift.outlet_id !== outletId) {
-      throw new Error('Biaya tunai hanya dapat dicatat ke shift aktif pada outlet yang sama.');
-    }
-    assertWithinDrawerCash(expected, amount, 'Biaya tunai');
-  }
-  const cash = moveDrawerCash(drawer, {
+  const cashShiftId = paymentSource === 'cash' ? shiftId : null;
+  if (paymentSource === 'cash') assertCashShift(drawer, shiftId, outletId, 'expense');
+  if (cashShiftId) assertWithinDrawerCash(drawer.expected, amount, 'Biaya tunai');
+  const cash = moveDrawerCash(cashShiftId, {
     type: 'cash_out',
     amount,
     description: `Biaya: ${description}`,

@@ -12,7 +12,8 @@ import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { hearNewsFirst } from '@/services/central/hear-news';
 import { may, muatPelakuStaf, readPeople } from '@/services/accounts/rights/person';
-import { assertCashShift, assertPayable, readCashShift, type DebtPaymentInput } from './debt-cash';
+import { assertCashShift, readCashShift } from './cash-shift';
+import { assertPayable, type DebtPaymentInput } from './debt-cash';
 import { assertWithinDrawerCash } from './drawer-cash';
 import { moveDrawerCash } from './drawer-movement';
 
@@ -91,7 +92,7 @@ export async function recordSupplierPayment(
       const paid = purchase.paid_amount;
       assertPayable(amount, purchase.total_amount - paid, 'hutang');
       const cashShiftId = method === 'cash' ? shiftId : null;
-      if (method === 'cash') assertCashShift(drawer, shiftId, outlet);
+      if (method === 'cash') assertCashShift(drawer, shiftId, outlet, 'payable');
       if (cashShiftId) assertWithinDrawerCash(drawer.expected, amount, 'Bayar pemasok tunai');
       const description = 'Bayar hutang supplier';
       const cash = moveDrawerCash(cashShiftId, { type: 'cash_out', amount, description, userId });

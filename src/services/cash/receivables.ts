@@ -10,7 +10,8 @@ import { serverNowIso } from '@/lib/server-clock';
 import { nowIso, todayWib } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { hearNewsFirst } from '@/services/central/hear-news';
-import { assertCashShift, assertPayable, readCashShift, type DebtPaymentInput } from './debt-cash';
+import { assertCashShift, readCashShift } from './cash-shift';
+import { assertPayable, type DebtPaymentInput } from './debt-cash';
 import { moveDrawerCash } from './drawer-movement';
 
 export type Receivable = Tables['receivables'];
@@ -95,7 +96,7 @@ export async function recordReceivablePayment(
       if (receivable.status === 'settled') throw new Error('Piutang ini sudah lunas.');
       assertPayable(amount, receivable.amount - receivable.paid_amount, 'piutang');
       const isCash = method === 'cash';
-      if (isCash) assertCashShift(drawer, shiftId, receivable.outlet_id);
+      if (isCash) assertCashShift(drawer, shiftId, receivable.outlet_id, 'receivable');
       const description = `Pelunasan bon: ${receivable.customer_name}`;
       const cash = moveDrawerCash(isCash ? shiftId : null, { type: 'cash_in', amount, description, userId });
       const now = nowIso();

@@ -5,6 +5,7 @@ import { FormSheet } from '@/components/ui/FormSheet';
 import { RupiahInput } from '@/components/ui/RupiahInput';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { TextField } from '@/components/ui/TextField';
+import { wayOn } from '@/components/ui/WayOn';
 import { useSave } from '@/components/use-save';
 import {
   DEBT_PAYMENT_METHOD_LABELS,
@@ -12,6 +13,7 @@ import {
   type DebtPaymentMethod,
 } from '@/lib/money/debt-payment';
 import { formatRupiah } from '@/lib/money/money';
+import { useOthersDrawer } from '@/pages/admin/use-others-drawer';
 import { ReceivablePaymentHistory } from './ReceivablePaymentHistory';
 import type { PaymentTarget } from './ReceivablesPayablesPage';
 
@@ -34,6 +36,7 @@ export function PaymentEntrySheet({
   onPay: (payment: DebtPayment) => Promise<void>;
   onClose: () => void;
 }) {
+  const othersDrawer = useOthersDrawer(target.kind);
   const outstanding = Math.round(target.outstanding);
   const [digits, setDigits] = useState(String(outstanding));
   const [method, setMethod] = useState<DebtPaymentMethod>('cash');
@@ -48,7 +51,7 @@ export function PaymentEntrySheet({
       title={target.kind === 'receivable' ? 'Terima Pembayaran' : 'Bayar Hutang'}
       subtitle={target.label}
       saveLabel="Simpan Pembayaran"
-      disabled={!(amount > 0) || tooMuch !== null}
+      disabled={!(amount > 0) || tooMuch !== null || (method === 'cash' && othersDrawer !== null)}
       saving={{ ...saving, error: saving.error ?? tooMuch }}
       onClose={onClose}
     >
@@ -76,9 +79,10 @@ export function PaymentEntrySheet({
           <p className="mt-2 text-label font-tegas text-awas">
             {hasShift
               ? 'Uang masuk/keluar laci — kas shift ikut disesuaikan.'
-              : 'Tidak ada shift terbuka, jadi kas laci tidak ikut disesuaikan.'}
+              : (othersDrawer ?? 'Tidak ada shift terbuka, jadi kas laci tidak ikut disesuaikan.')}
           </p>
         )}
+        {method === 'cash' && othersDrawer && wayOn(othersDrawer, 'mt-2')}
       </div>
       <TextField label="Catatan (opsional)" value={notes} onChange={setNotes} />
     </FormSheet>

@@ -19,6 +19,7 @@ import {
 } from '@/services/cash/expense.service';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { useAuthStore } from '@/stores/auth.store';
+import { useOthersDrawer } from '@/pages/admin/use-others-drawer';
 
 const SOURCES = (['cash', 'bank', 'other'] as const).map((id) => ({
   id,
@@ -29,6 +30,7 @@ export function ExpenseFormSheet({ outletId, onClose }: { outletId: string; onCl
   const user = useAuthStore((state) => state.currentUser);
   const shiftId = useActiveShiftStore((state) => state.activeShift?.id ?? null);
   const { data: categories = [] } = useQuery(expenseCategoriesQuery(outletId));
+  const othersDrawer = useOthersDrawer('expense');
   const [today] = useState(todayWib);
   const [description, setDescription] = useState('');
   const [digits, setDigits] = useState('');
@@ -67,7 +69,7 @@ export function ExpenseFormSheet({ outletId, onClose }: { outletId: string; onCl
       title="Catat Biaya"
       saveLabel="Simpan Biaya"
       note={!isComplete && 'Isi keterangan dan nominalnya dulu.'}
-      disabled={!isComplete}
+      disabled={!isComplete || (paymentSource === 'cash' && othersDrawer !== null)}
       saving={saving}
       onClose={onClose}
     >
@@ -98,7 +100,7 @@ export function ExpenseFormSheet({ outletId, onClose }: { outletId: string; onCl
           <p className="mt-2 text-label font-tegas text-awas">
             {shiftId
               ? 'Uang diambil dari laci — kas shift otomatis berkurang.'
-              : 'Tidak ada shift terbuka, jadi kas laci tidak ikut dikurangi.'}
+              : (othersDrawer ?? 'Tidak ada shift terbuka, jadi kas laci tidak ikut dikurangi.')}
           </p>
         )}
       </div>

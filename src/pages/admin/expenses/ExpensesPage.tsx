@@ -27,8 +27,10 @@ import {
   expensesByCategoryQuery,
   expensesQuery,
   type ExpenseCategoryTotal,
+  whyExpenseStays,
   type ListedExpense,
 } from '@/services/cash/expense.service';
+import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { ExpenseCategoriesSheet } from './ExpenseCategoriesSheet';
@@ -42,6 +44,7 @@ export function ExpensesPage() {
   const userId = useAuthStore((state) => state.currentUser?.id ?? '');
   const { range, changeRange } = useRecentDays(DAYS_SHOWN);
   const [sheet, setSheet] = useState<'form' | 'categories' | null>(null);
+  const ownShiftId = useActiveShiftStore((state) => state.activeShift?.id ?? null);
   const [leaving, setLeaving] = useState<ListedExpense | null>(null);
   const { act } = useAct({ fallback: 'Gagal menghapus' });
   const expenses = useQuery(expensesQuery(outletId, range.from, range.to));
@@ -49,6 +52,11 @@ export function ExpensesPage() {
   useEffect(() => {
     if (outletId) seedDefaultExpenseCategories(outletId).catch(() => undefined);
   }, [outletId]);
+  const remove = (expense: ListedExpense) => {
+    const refusal = whyExpenseStays(expense);
+    if (refusal) act(() => Promise.reject(new Error(refusal)));
+    else setLeaving(expense);
+  };
   return (
     <Screen
       subtitle="Biaya harian usaha seperti sewa, gaji, listrik dan gas. Dipakai laporan Laba Rugi dan masuk ke Buku Kas di dashboard."
@@ -81,7 +89,7 @@ export function ExpensesPage() {
                   label="Biaya"
                   rows={rows}
                   rowKey={({ id }) => id}
-                  row={(expense) => <ExpenseRow expense={expense} onRemove={() => setLeaving(expense)} />}
+                  row={(expense) => <ExpenseRow expense={expense} onRemove={() => remove(expense)} />}
                 />
               </Panel>
             )}
@@ -96,7 +104,7 @@ export function ExpensesPage() {
         <ConfirmDialog
           danger
           title="Hapus catatan biaya?"
-          message="Kalau biaya ini dibayar tunai dari laci, pengurangan kasnya ikut dibatalkan agar hitungan shift tetap benar."
+          message={questionOf(leaving, ownShiftId)}
           confirmLabel="Ya, hapus"
           onCancel={() => setLeaving(null)}
           onConfirm={() => {
@@ -110,6 +118,15 @@ export function ExpensesPage() {
       )}
     </Screen>
   );
+}
+
+/** Whoever wants to enter the right one next reads first who can. */
+function questionOf({ cash_mutation_id, shift_id, shift_holder }: ListedExpense, ownShiftId: string | null) {
+  const effect =
+    'Kalau biaya ini dibayar tunai dari laci, pengurangan kasnya ikut dibatalkan agar hitungan shift tetap benar.';
+  return cash_mutation_id && shift_id !== ownShiftId && shift_holder
+    ? `${effect} Biaya yang benar dicatat ${shift_holder} di Mutasi Kas.`
+    : effect;
 }
 
 function ExpenseRow({ expense, onRemove }: { expense: ListedExpense; onRemove: () => void }) {

@@ -65,6 +65,22 @@ test('a bill isn’t called off while guests wait for what they have ordered by 
   expect(await mayCancel()).toEqual([true]);
 });
 
+test('the bill of a car that staff have entered can be called off, until its owner orders something by phone', async () => {
+  const fromServer = "tagihan_tamu_id = 't', tagihan_kode = '182', asal_pusat = 1";
+  const mayCancel = async () => (await cards()).map(canCancelBill);
+  const wash = await openBill(fromServer);
+  const service = { id: 'cuci', name: 'Cuci Mobil', base_price: 45_000, sort_order: 99 };
+  await runBatch([insertRow('menu_items', { ...service, jenis_item: 'jasa' })]);
+  await run("UPDATE order_items SET menu_item_id = 'cuci' WHERE order_id = ?", [wash]);
+  expect(await mayCancel()).toEqual([true]);
+  await openBill(fromServer);
+  expect(await mayCancel()).toEqual([false]);
+  await run("UPDATE orders SET status = 'cancelled' WHERE id <> ?", [wash]);
+  // A game is ended where it is played.
+  await run("UPDATE orders SET arena_sesi_id = 's'");
+  expect(await mayCancel()).toEqual([false]);
+});
+
 test('the order that its table shows is left to the floor plan', async () => {
   const table = (await getFirst<{ id: string }>('SELECT id FROM dining_tables LIMIT 1'))!.id;
   const seated = await openBill(`table_id = '${table}', order_type = 'dine_in'`);

@@ -1,6 +1,6 @@
 import { bacaSerentak, type Query } from '@/db/database';
 import { familySql, inFamilySql } from '@/db/families';
-import { IS_BILL_SQL, IS_RENT_BILL_SQL, UNPAID_STATUS_SQL } from '@/db/order-status';
+import { IS_BILL_SQL, IS_RENT_BILL_SQL, IS_SERVICE_SQL, UNPAID_STATUS_SQL } from '@/db/order-status';
 import { marks } from '@/db/statements';
 import { groupBy } from '@/lib/group-by';
 import { amountDue } from '@/lib/money/order-totals';
@@ -31,9 +31,13 @@ const IS_TABLES_OWN_SQL = `o.order_type = 'dine_in' AND meja.is_active = 1
 const UNPAID_ORDERS_SQL = 'orders AS o LEFT JOIN dining_tables AS meja ON meja.id = o.table_id';
 const IS_LISTED_SQL = `o.outlet_id = ? AND o.${UNPAID_STATUS_SQL} AND ${IS_BILL_SQL}`;
 
-/** Also where an order of this house has taken in theirs, whose dishes keep their family. */
+/**
+ * Also where an order of this house has taken in theirs, whose dishes keep their family. A wash is none of them: staff
+ * have entered the car, though the server writes its bill.
+ */
 const IS_FROM_PHONE_SQL = `(COALESCE(o.tagihan_tamu_id, '') <> '' AND EXISTS (
   SELECT 1 FROM order_items AS oi WHERE oi.order_id = o.id AND oi.cancelled = 0
+    AND NOT (COALESCE(o.arena_sesi_id, '') = '' AND ${IS_SERVICE_SQL})
     AND (o.asal_pusat = 1 OR EXISTS (SELECT 1 FROM order_items AS asal JOIN orders AS pesan ON pesan.id = asal.order_id
       WHERE ${inFamilySql('asal.id', familySql('oi.id'))} AND pesan.asal_pusat = 1
         AND pesan.tagihan_tamu_id = o.tagihan_tamu_id))))`;

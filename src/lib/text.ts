@@ -3,6 +3,11 @@ export function collapseSpaces(text: string): string {
   return text.trim().replace(/\s+/g, ' ');
 }
 
+/** For comparing what people have typed: neither capitals nor blanks make another name or answer of it. */
+export function plainText(text: string): string {
+  return collapseSpaces(text).toLowerCase();
+}
+
 /** The trimmed text, cut where it is longer than allowed. */
 export function trimAndClip(text: string | null | undefined, max: number): string {
   return (text ?? '').trim().slice(0, max);

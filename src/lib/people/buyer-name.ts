@@ -1,3 +1,5 @@
+import { plainText } from '@/lib/text';
+
 /** The buyer in a name that a bill shares with its table: "Meja 3 · Hendra" gives "Hendra". */
 export function namaPembeli(name: string | null, tableName?: string | null): string | null {
   const table = tableName?.trim().toLowerCase();
@@ -8,5 +10,5 @@ export function namaPembeli(name: string | null, tableName?: string | null): str
 /** For comparing: two bills with the same, unless it's empty, are probably one person's. */
 export function normalNama(name: string | null): string {
   const [first = ''] = (name ?? '').split(' · ');
-  return first.trim().toLowerCase().replace(/\s+/g, ' ');
+  return plainText(first);
 }

@@ -5,7 +5,7 @@ import type { Tables } from '@/db/rows';
 import { updateQuietly, updateRow } from '@/db/statements';
 import { isPinLoginRole } from '@/lib/people/hak-akses';
 import { hashSecret, verifySecret } from '@/lib/people/secret';
-import { collapseSpaces } from '@/lib/text';
+import { plainText } from '@/lib/text';
 import { nowIso } from '@/lib/time';
 import { akunDikelolaPusat, aturPinAkun, pinChangePurpose } from './akun-pin.service';
 import {
@@ -39,7 +39,9 @@ export async function saveDisplayName(userId: string, name: string): Promise<voi
     'SELECT id, name FROM users WHERE is_active = 1 OR id = ?',
     [userId],
   );
-  const isTaken = people.some(({ id, name: other }) => id !== userId && isSameName(other, trimmed));
+  const isTaken = people.some(
+    ({ id, name: other }) => id !== userId && plainText(other) === plainText(trimmed),
+  );
   if (isTaken) throw new Error(PESAN_NAMA_ORANG_LAIN);
   const before = people.find(({ id }) => id === userId)?.name;
   await runBatch([updateRow('users', userId, { name: trimmed })]);
@@ -173,11 +175,7 @@ export async function getSecurityQuestion(userId: string): Promise<string | null
 }
 
 export function normalizeSecurityAnswer(answer: string): string {
-  return collapseSpaces(answer).toLowerCase();
-}
-
-function isSameName(one: string, other: string): boolean {
-  return collapseSpaces(one).toLowerCase() === collapseSpaces(other).toLowerCase();
+  return plainText(answer);
 }
 
 async function loadUserCredentialRow(userId: string): Promise<CredentialRow> {

@@ -1,7 +1,7 @@
 import { getAll, getFirst, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { hasChanges, insertRow, updateRow } from '@/db/statements';
-import { collapseSpaces } from '@/lib/text';
+import { collapseSpaces, plainText } from '@/lib/text';
 import { newId } from '@/lib/uuid';
 import { nextPosition } from './list-position';
 import { logMenuChange } from './menu-log';
@@ -42,8 +42,7 @@ export async function findOrCreateCategory(
   if (name.length > CATEGORY_NAME_MAX) {
     throw new Error(`Nama kategori paling panjang ${CATEGORY_NAME_MAX} huruf.`);
   }
-  const keyOf = (text: string) => collapseSpaces(text).toLocaleLowerCase('id');
-  const named = (await listMenuCategories()).filter((one) => keyOf(one.name) === keyOf(name));
+  const named = (await listMenuCategories()).filter((one) => plainText(one.name) === plainText(name));
   const active = named.find((one) => one.is_active === 1);
   if (active) return { category: active, isNew: false };
   if (named.length > 0) {

@@ -60,26 +60,49 @@ test('a bill isn’t called off while guests wait for what they have ordered by 
   expect(await mayCancel()).toEqual([false]);
   expect(await satukanTagihan(own, counter.owner)).toBe(own);
   expect(await mayCancel()).toEqual([false]);
-  const [line] = await query<{ id: string }>('SELECT id FROM order_items WHERE order_id = ?', [phone]);
-  await run('UPDATE order_items SET cancelled = 1 WHERE SUBSTR(id, 1, 12) = SUBSTR(?, 1, 12)', [line!.id]);
+  await rejectDishesOf(phone);
   expect(await mayCancel()).toEqual([true]);
 });
 
-test('the bill of a car that staff have entered can be called off, until its owner orders something by phone', async () => {
-  const fromServer = "tagihan_tamu_id = 't', tagihan_kode = '182', asal_pusat = 1";
-  const mayCancel = async () => (await cards()).map(canCancelBill);
-  const wash = await openBill(fromServer);
+const fromServer = "tagihan_tamu_id = 't', tagihan_kode = '182', asal_pusat = 1";
+
+/** The bill of a car, to which staff have added a coffee. */
+async function openWash(): Promise<string> {
   const service = { id: 'cuci', name: 'Cuci Mobil', base_price: 45_000, sort_order: 99 };
   await runBatch([insertRow('menu_items', { ...service, jenis_item: 'jasa' })]);
-  await run("UPDATE order_items SET menu_item_id = 'cuci' WHERE order_id = ?", [wash]);
+  const wash = await openBill(fromServer, [1, 1]);
+  const lines = await query<{ id: string }>('SELECT id FROM order_items WHERE order_id = ?', [wash]);
+  await run("UPDATE order_items SET menu_item_id = 'cuci' WHERE id = ?", [lines[0]!.id]);
+  return wash;
+}
+
+test('a wash that joins what its guests have sent before leaves that theirs', async () => {
+  const phone = await openBill(fromServer);
+  await openWash();
+  expect(await satukanTagihan(phone, counter.owner)).toBe(phone);
+  expect((await cards()).map(canCancelBill)).toEqual([false]);
+});
+
+test('the bill of a car that staff have entered can be called off, until its owner orders something by phone', async () => {
+  const mayCancel = async () => (await cards()).map(canCancelBill);
+  const wash = await openWash();
   expect(await mayCancel()).toEqual([true]);
-  await openBill(fromServer);
+  const phone = await openBill(fromServer);
   expect(await mayCancel()).toEqual([false]);
-  await run("UPDATE orders SET status = 'cancelled' WHERE id <> ?", [wash]);
+  expect(await satukanTagihan(wash, counter.owner)).toBe(wash);
+  expect(await mayCancel()).toEqual([false]);
+  await rejectDishesOf(phone);
+  expect(await mayCancel()).toEqual([true]);
   // A game is ended where it is played.
   await run("UPDATE orders SET arena_sesi_id = 's'");
   expect(await mayCancel()).toEqual([false]);
 });
+
+/** Wherever they stand by now. */
+async function rejectDishesOf(orderId: string): Promise<void> {
+  const [line] = await query<{ id: string }>('SELECT id FROM order_items WHERE order_id = ?', [orderId]);
+  await run('UPDATE order_items SET cancelled = 1 WHERE SUBSTR(id, 1, 12) = SUBSTR(?, 1, 12)', [line!.id]);
+}
 
 test('the order that its table shows is left to the floor plan', async () => {
   const table = (await getFirst<{ id: string }>('SELECT id FROM dining_tables LIMIT 1'))!.id;

@@ -32,14 +32,21 @@ const UNPAID_ORDERS_SQL = 'orders AS o LEFT JOIN dining_tables AS meja ON meja.i
 const IS_LISTED_SQL = `o.outlet_id = ? AND o.${UNPAID_STATUS_SQL} AND ${IS_BILL_SQL}`;
 
 /**
- * Also where an order of this house has taken in theirs, whose dishes keep their family. A wash is none of them: staff
- * have entered the car, though the server writes its bill.
+ * Whether guests have sent the order themselves. The server also writes the bill of a car, which staff have entered: that
+ * one holds its wash from the beginning, not from an order that has joined it.
  */
+const isSentByGuests = (
+  order: string,
+) => `(${order}.asal_pusat = 1 AND NOT (COALESCE(${order}.arena_sesi_id, '') = ''
+  AND EXISTS (SELECT 1 FROM order_items AS oi WHERE oi.order_id = ${order}.id AND ${IS_SERVICE_SQL}
+    AND NOT EXISTS (SELECT 1 FROM order_items AS lain
+      WHERE ${inFamilySql('lain.id', familySql('oi.id'))} AND lain.order_id <> oi.order_id))))`;
+
+/** Also where another order has taken in theirs, whose dishes keep their family. */
 const IS_FROM_PHONE_SQL = `(COALESCE(o.tagihan_tamu_id, '') <> '' AND EXISTS (
   SELECT 1 FROM order_items AS oi WHERE oi.order_id = o.id AND oi.cancelled = 0
-    AND NOT (COALESCE(o.arena_sesi_id, '') = '' AND ${IS_SERVICE_SQL})
-    AND (o.asal_pusat = 1 OR EXISTS (SELECT 1 FROM order_items AS asal JOIN orders AS pesan ON pesan.id = asal.order_id
-      WHERE ${inFamilySql('asal.id', familySql('oi.id'))} AND pesan.asal_pusat = 1
+    AND (${isSentByGuests('o')} OR EXISTS (SELECT 1 FROM order_items AS asal JOIN orders AS pesan ON pesan.id = asal.order_id
+      WHERE ${inFamilySql('asal.id', familySql('oi.id'))} AND ${isSentByGuests('pesan')}
         AND pesan.tagihan_tamu_id = o.tagihan_tamu_id))))`;
 
 export const UNPAID_COLUMNS_SQL = `o.id, o.tagihan_tamu_id, o.tagihan_kode, o.arena_sesi_id, o.arena_meja, o.notes, ${IS_RENT_BILL_SQL} AS isRent,

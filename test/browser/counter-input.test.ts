@@ -165,6 +165,11 @@ test('a keyboard opens the shift, gives a discount and is told the change, and w
   await page.getByLabel('Nilai diskon (%)').fill('10');
   await page.keyboard.press('Enter');
   await page.getByText('Manual -10%').waitFor();
+  // 150 boxes for an office take no 149 taps, and the 0 on the way takes nothing off.
+  const quantity = page.getByRole('textbox', { name: 'jumlah' });
+  for (const typed of ['0', '150']) await quantity.fill(typed);
+  await page.getByText('2.250.000').first().waitFor();
+  await quantity.fill('1');
 
   await page.getByRole('button', { name: 'Kosongkan keranjang' }).click();
   const question = page.getByRole('alertdialog');

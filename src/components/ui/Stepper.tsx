@@ -71,7 +71,7 @@ export function Stepper({
   );
 }
 
-/** While it is being typed it may be empty; left empty, the number stays as it was. */
+/** While it is being typed it may be empty or 0, as on the way from 10 to 20; left so, the number stays as it was. */
 function TypedNumber({
   label,
   value,
@@ -93,7 +93,7 @@ function TypedNumber({
       onChange={({ target }) => {
         const digits = target.value.replaceAll(/\D/g, '').slice(0, 4);
         setTyped(digits);
-        if (digits) onChange(Number(digits));
+        if (Number(digits) > 0) onChange(Number(digits));
       }}
       onBlur={() => setTyped(null)}
     />

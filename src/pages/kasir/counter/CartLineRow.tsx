@@ -8,7 +8,7 @@ import { Stepper } from '@/components/ui/Stepper';
 import { TextField } from '@/components/ui/TextField';
 import { showToast } from '@/components/ui/Toast';
 import { TrashSign } from '@/components/ui/TrashSign';
-import type { CartLine } from '@/lib/order/cart-line';
+import { isSavedLine, type CartLine } from '@/lib/order/cart-line';
 import { PESAN_TANPA_HAK_DISKON } from '@/lib/people/hak-akses';
 import { dishToApprove } from '@/lib/order/to-approve';
 import { formatRupiah } from '@/lib/money/money';
@@ -126,7 +126,15 @@ function LineActions({
         ) : line.satuan ? (
           <MeasureEditor line={line} onUpdateQty={onUpdateQty} />
         ) : (
-          <Stepper label="jumlah" value={line.quantity} min={0} max={most} onChange={onUpdateQty} />
+          <Stepper
+            label="jumlah"
+            value={line.quantity}
+            min={0}
+            max={most}
+            onChange={onUpdateQty}
+            // Of what the kitchen has, the way to 150 would take back all but 1.
+            canType={!isSavedLine(line)}
+          />
         )}
         <div className="flex flex-1 justify-end">
           {!isGift && (

@@ -66,7 +66,7 @@ export function ItemOptionsSheet({
         <div className="flex flex-col gap-2">
           {refusal && <p className="text-label font-tegas text-awas rendah:hidden">{refusal}</p>}
           <div className="flex gap-3">
-            {!isMeasured && <Stepper label="jumlah" value={count} onChange={setCount} tall />}
+            {!isMeasured && <Stepper canType label="jumlah" value={count} onChange={setCount} tall />}
             <Button
               kind="aksi"
               className="min-w-0 flex-1 flex-col gap-0!"

@@ -143,6 +143,7 @@ function QuantityChoice({ form, item }: { form: ReturnForm; item: PartialRefundP
     const quantity = form.quantityOf(id);
     return (
       <Stepper
+        canType
         label={name}
         min={0}
         max={remaining}

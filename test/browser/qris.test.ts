@@ -51,6 +51,23 @@ test('a phone reads the bill out of the code on the screen', async () => {
   await choosePicture(/Ambil Foto Bukti/, await page.screenshot());
   await page.getByRole('button', { name: 'LUNAS — Simpan Order' }).click();
   await page.locator('[data-uji="lunas"]').waitFor();
+
+  // Whoever has paid in a delivery partner's app is asked for nothing more.
+  await page.evaluate(async () => {
+    const { run } = appDatabase;
+    await run("UPDATE outlets SET payment_transfer = 1, transfer_account_number = '1234567890'");
+    await run(`INSERT INTO payment_methods (id, outlet_id, name, settlement_type)
+      SELECT 'antar', id, 'Antar Cepat', 'transfer' FROM outlets`);
+    await run(`INSERT INTO delivery_partners (id, outlet_id, name, payment_method_id)
+      SELECT 'antar', id, 'Antar Cepat', 'antar' FROM outlets`);
+  });
+  await page.getByLabel('Mode order').selectOption('delivery');
+  await page.getByLabel('Mitra antar').selectOption('Antar Cepat');
+  await addFirstItem(page);
+  await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+  await page.getByRole('button', { name: 'LUNAS' }).click();
+  await page.getByText(/^Dibayar pelanggan lewat aplikasi Antar Cepat/).waitFor();
+  expect(await page.getByText(/Rekening Tujuan|Info rekening/).count()).toBe(0);
 });
 
 test('where stock is short, no guest is shown a code or asked for a share', async () => {

@@ -130,25 +130,23 @@ export function PaymentConfirmSheet({
       <div className="grid items-start gap-x-6 gap-y-4 tegak:grid-cols-[296px_minmax(0,1fr)] tegak:grid-rows-[auto_1fr]">
         <Summary method={method} amount={amount} tip={tip} bill={bill} />
         <div className="tegak:col-start-1 tegak:row-span-2 tegak:row-start-1">
-          <MethodHelp
-            method={method}
-            amount={amount}
-            tip={tip}
-            hasCome={hasCome}
-            onTakenHere={() => setHasCome(false)}
-          />
+          {/* The money is in that app: nobody is to scan or transfer it once more. */}
+          {partner && needsProof ? (
+            <p className={HELP_BOX}>
+              Dibayar pelanggan lewat aplikasi {partner}. Foto layar pesanan di aplikasi itu atau struk
+              kurirnya sebagai bukti.
+            </p>
+          ) : (
+            <MethodHelp
+              method={method}
+              amount={amount}
+              tip={tip}
+              hasCome={hasCome}
+              onTakenHere={() => setHasCome(false)}
+            />
+          )}
         </div>
-        {(partner || proof) && (
-          <div className="flex flex-col gap-3">
-            {partner && (
-              <p className="text-label text-tinta-2">
-                Dibayar pelanggan lewat aplikasi {partner}. Foto layar pesanan di aplikasi itu atau struk
-                kurirnya sebagai bukti.
-              </p>
-            )}
-            {proof && <ProofPicture proof={proof} />}
-          </div>
-        )}
+        {proof && <ProofPicture proof={proof} />}
       </div>
       {camera}
       {question}
@@ -182,6 +180,8 @@ function Summary({ method, amount, tip = 0, bill }: PaymentProps) {
   );
 }
 
+const HELP_BOX = 'flex flex-col gap-1 rounded-tombol bg-baki p-4 text-center text-balance';
+
 function MethodHelp({
   method,
   amount,
@@ -191,10 +191,9 @@ function MethodHelp({
 }: PaymentProps & { hasCome: boolean; onTakenHere: () => void }) {
   const outlet = useAppStore((state) => state.outlet);
   if (!outlet) return null;
-  const box = 'flex flex-col gap-1 rounded-tombol bg-baki p-4 text-center text-balance';
   if (method === 'qris' && hasCome) {
     return (
-      <div className={box}>
+      <div className={HELP_BOX}>
         <p className="font-tebal">Dibayar dari HP tamu, jangan minta scan lagi</p>
         <p className="text-label text-tinta-2">
           Foto mutasinya di aplikasi bank atau merchant sebagai bukti.
@@ -208,7 +207,7 @@ function MethodHelp({
   if (method === 'qris') return <QrisView outlet={outlet} amount={amount} />;
   if (method === 'edc') {
     return (
-      <div className={box}>
+      <div className={HELP_BOX}>
         <p className="font-tebal">Minta pelanggan gesek/tap kartu</p>
         <p>Jumlah: {formatRupiah(amount)}</p>
         <p className="text-label text-tinta-2">Tunggu approval EDC sebelum menekan Lunas</p>
@@ -217,7 +216,7 @@ function MethodHelp({
   }
   if (method === 'credit') {
     return (
-      <div className={box}>
+      <div className={HELP_BOX}>
         <p className="font-tebal">Order dicatat sebagai bon</p>
         <p className="text-label text-tinta-2">
           Penjualan tetap tercatat, tapi uang <b>belum</b> masuk laci. Piutang {formatRupiah(amount - tip)}{' '}
@@ -235,7 +234,7 @@ function MethodHelp({
     );
   }
   return (
-    <div className={box}>
+    <div className={HELP_BOX}>
       <p className="text-label text-tinta-2">Rekening Tujuan</p>
       <p>{outlet.transfer_bank_name}</p>
       <p className="text-layar font-tebal wrap-anywhere">{outlet.transfer_account_number}</p>

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { WITH_DATABASE } from './app';
 import { openBusiness } from './for-test';
+import { linkTablet } from './linked-tablet';
 
 test('an owner opens a branch, sends it goods, and goes on working there', async () => {
   const { page } = await openBusiness(WITH_DATABASE, { screen: 'phone' });
@@ -51,4 +52,12 @@ test('an owner opens a branch, sends it goods, and goes on working there', async
   // What was being bought for the other outlet stays there.
   await show('/admin/inventory/purchase/new');
   await expect.poll(() => invoice.inputValue()).toBe('');
+
+  // A tablet that is connected knows its own outlet alone, and nothing is broken by that.
+  await linkTablet(page, { sync_server_ready: '1' });
+  await page.evaluate(() => appDatabase.run("UPDATE stock_transfers SET from_outlet_id = 'pusat'"));
+  await show('/admin/reports');
+  await page.getByRole('tab', { name: 'Transfer' }).click();
+  await page.getByText('Rute: Outlet lain → Cabang Depok').waitFor();
+  expect(await page.getByText(/data rusak/).count()).toBe(0);
 });

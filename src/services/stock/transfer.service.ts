@@ -16,6 +16,9 @@ import { stockMovementStatements, UNSEEN_QUANTITY } from './stock-movement';
 export const PESAN_TRANSFER_SATU_OUTLET =
   'Tablet ini terhubung ke pusat untuk satu outlet, jadi stok outlet lain tidak bisa diisi dari sini. Catat barang keluar lewat Inventori, dan barang masuk di tablet outlet tujuan.';
 
+/** A tablet that is connected to the central server knows its own outlet alone. */
+export const UNKNOWN_OUTLET = 'Outlet lain';
+
 export interface StockTransferInput {
   fromOutletId: string;
   toOutletId: string;
@@ -27,7 +30,7 @@ export interface StockTransferInput {
 }
 
 export type StockTransferRow = Tables['stock_transfers'] & {
-  /** Null when the outlet is gone. */
+  /** Null when the tablet doesn't know the outlet. */
   from_outlet_name: string | null;
   to_outlet_name: string | null;
   item_count: number;

@@ -21,6 +21,7 @@ import {
   stockTransfersQuery,
   transferItemsQuery,
   transferSummaryQuery,
+  UNKNOWN_OUTLET,
   type StockTransferRow,
   type StockTransferSummary,
 } from '@/services/stock/transfer.service';
@@ -153,8 +154,8 @@ function TransferDetail({ transfer, onClose }: { transfer: StockTransferRow; onC
 function Way({ transfer: { from_outlet_name: from, to_outlet_name: to } }: { transfer: StockTransferRow }) {
   return (
     <span className="flex flex-wrap gap-x-1.5 tegak:flex-nowrap">
-      <span className="tegak:truncate">{from ?? '(outlet terhapus)'}</span>→
-      <span className="tegak:truncate">{to ?? '(outlet terhapus)'}</span>
+      <span className="tegak:truncate">{from ?? UNKNOWN_OUTLET}</span>→
+      <span className="tegak:truncate">{to ?? UNKNOWN_OUTLET}</span>
     </span>
   );
 }

@@ -5,7 +5,8 @@ import { EmptyState } from '@/components/ui/StateMessage';
 import { wibDaysOf } from '@/lib/report-period';
 import { formatDay } from '@/lib/time';
 import { sumOf } from '@/reports/read-in-pieces';
-import { stockTransfersQuery, transferSummaryQuery } from '@/services/stock/transfer.service';
+import { serverConnectedQuery } from '@/services/accounts/staff.queries';
+import { stockTransfersQuery, transferSummaryQuery, UNKNOWN_OUTLET } from '@/services/stock/transfer.service';
 import { ReportFigures } from './ReportFigures';
 import { ReportScreen, type ReportTabProps } from './ReportScreen';
 import { ReportTable } from './ReportTable';
@@ -18,11 +19,15 @@ export function StockTransferReportTab({ head, period }: ReportTabProps) {
   const days = wibDaysOf(period);
   const summary = useQuery(transferSummaryQuery(...days));
   const transfers = useQuery(stockTransfersQuery(...days));
+  const linked = useQuery(serverConnectedQuery);
   return (
     <ReportScreen head={head}>
-      <QueryView query={[summary, transfers]}>
-        {([{ transfer_count, total_value, byOutlet }, listed]) => {
+      <QueryView query={[summary, transfers, linked]}>
+        {([{ transfer_count, total_value, byOutlet }, listed, isLinked]) => {
           const net = sumOf(byOutlet, (row) => row.net);
+          const isBalanced = Math.abs(net) <= NOTHING;
+          // Of what other outlets have sent or got, a connected tablet sees one side.
+          const seesAll = isBalanced || !isLinked;
           return (
             <>
               <ReportFigures
@@ -49,17 +54,25 @@ export function StockTransferReportTab({ head, period }: ReportTabProps) {
                       of.money('keluar', 'Keluar', (row) => row.value_out, { dash: true, tone: 'text-awas' }),
                       of.money('bersih', 'Bersih', (row) => row.net),
                     ]}
-                    sum={{
-                      outlet: 'Total bersih perusahaan',
-                      bersih: (
-                        <Amount
-                          value={Math.abs(net)}
-                          size="baris"
-                          className={Math.abs(net) <= NOTHING ? 'text-baik' : 'text-bahaya'}
-                        />
-                      ),
-                    }}
-                    note="Total bersih harus NOL. Kalau tidak nol, ada transfer yang tercatat sebelah — itu tanda data rusak, bukan untung atau rugi."
+                    sum={
+                      seesAll
+                        ? {
+                            outlet: 'Total bersih perusahaan',
+                            bersih: (
+                              <Amount
+                                value={Math.abs(net)}
+                                size="baris"
+                                className={isBalanced ? 'text-baik' : 'text-bahaya'}
+                              />
+                            ),
+                          }
+                        : undefined
+                    }
+                    note={
+                      seesAll
+                        ? 'Total bersih harus NOL. Kalau tidak nol, ada transfer yang tercatat sebelah — itu tanda data rusak, bukan untung atau rugi.'
+                        : 'Tablet yang tersambung ke pusat hanya mengenal outletnya sendiri. Semua outlet ada di dashboard.'
+                    }
                   />
                   <ReportTable
                     title="Daftar Transfer"
@@ -67,7 +80,9 @@ export function StockTransferReportTab({ head, period }: ReportTabProps) {
                     rowKey={(row) => row.id}
                     columns={(of) => [
                       of.text('tanggal', 'Tanggal', (row) => formatDay(row.transfer_date)),
-                      of.text('rute', 'Rute', (row) => `${row.from_outlet_name} → ${row.to_outlet_name}`),
+                      of.text('rute', 'Rute', ({ from_outlet_name, to_outlet_name }) =>
+                        [from_outlet_name, to_outlet_name].map((name) => name ?? UNKNOWN_OUTLET).join(' → '),
+                      ),
                       of.count('bahan', 'Bahan', (row) => row.item_count),
                       of.money('nilai', 'Nilai', (row) => row.total_value),
                     ]}

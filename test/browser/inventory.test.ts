@@ -148,4 +148,14 @@ test('a kitchen makes one material out of others and takes it back', async () =>
   await page.getByText('Alasan: salah timbang').waitFor();
   const stocks = 'SELECT DISTINCT quantity FROM outlet_stocks';
   expect(await page.evaluate((sql) => appDatabase.query(sql), stocks)).toEqual([{ quantity: 0 }]);
+
+  await page.evaluate(() => (location.hash = '/admin/inventory'));
+  await page.getByRole('tab', { name: 'Mutasi' }).click();
+  const moved = page.getByRole('list', { name: 'Mutasi stok' });
+  await moved
+    .getByText(/salah timbang/)
+    .first()
+    .waitFor();
+  // The ids of batches tell people nothing.
+  expect(await moved.innerText()).not.toMatch(/[0-9a-f]{8}-/);
 });

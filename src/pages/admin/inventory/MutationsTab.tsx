@@ -114,9 +114,10 @@ export function MutationsTab({ head }: { head: TabHead }) {
 }
 
 function MutationRow({ mutation, isPhone }: { mutation: StockMutationRow; isPhone: boolean }) {
-  const { material_name, material_unit, quantity, created_at, type, notes } = mutation;
-  // What orders have moved is noted with their long ids, which tell people nothing.
-  const note = mutation.reference_type?.startsWith('order') ? null : notes;
+  const { material_name, material_unit, quantity, created_at, type, notes, reference_id } = mutation;
+  // What sales, batches and transfers have moved is noted with their long ids, which tell people nothing.
+  const isOrders = mutation.reference_type?.startsWith('order');
+  const note = isOrders || (reference_id && notes?.includes(reference_id)) ? null : notes;
   // The central server has types of its own.
   const label = (TYPE_LABELS as Partial<Record<string, string>>)[type] ?? withCapital(type);
   return (

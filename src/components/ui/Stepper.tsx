@@ -82,13 +82,16 @@ function TypedNumber({
   onChange: (value: number) => void;
 }) {
   const [typed, setTyped] = useState<string | null>(null);
+  const text = typed ?? String(value);
   return (
     <input
       aria-label={label}
       inputMode="numeric"
       autoComplete="off"
-      className="h-full w-11 bg-transparent text-center font-tebal outline-0 focus:underline"
-      value={typed ?? value}
+      className="h-full min-w-8 bg-transparent text-center font-tebal outline-0 focus:underline"
+      // As wide as what it shows, since what stands beside it in a narrow cart has no room to give.
+      style={{ width: `${text.length + 0.5}ch` }}
+      value={text}
       onFocus={(event) => event.currentTarget.select()}
       onChange={({ target }) => {
         const digits = target.value.replaceAll(/\D/g, '').slice(0, 4);

@@ -99,6 +99,9 @@ function TypedNumber({
         if (Number(digits) > 0) onChange(Number(digits));
       }}
       onBlur={() => setTyped(null)}
+      // A phone's keyboard goes with it, and shows the bill again.
+      enterKeyHint="done"
+      onKeyDown={({ key, currentTarget }) => key === 'Enter' && currentTarget.blur()}
     />
   );
 }

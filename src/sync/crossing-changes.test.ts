@@ -1371,9 +1371,9 @@ test('what another tablet changes of a guest while the server answers slowly sta
   });
   clock.mockRestore();
   expect(records.rows('orders')).toHaveLength(1);
-  await vi.waitFor(() =>
-    expect(records.find('customers', id)?.data).toMatchObject({ address: 'Jl. Melati', phone: '0812' }),
-  );
+  await expect
+    .poll(() => records.find('customers', id)?.data)
+    .toMatchObject({ address: 'Jl. Melati', phone: '0812' });
 });
 
 test('a deposit that was paid back stays so, and who has served its dishes since hears what is missing', async () => {

@@ -99,6 +99,7 @@ export function ToastPlace({ children, className = '' }: { children?: ReactNode;
 }
 
 function hide(): void {
+  clearTimeout(timer);
   change(null);
 }
 

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { isToastShown } from '@/components/ui/Toast';
+import { isToastShown, withdrawToast } from '@/components/ui/Toast';
 import { run, runBatch } from '@/db/database';
 import { settingUpsertStatement } from '@/db/settings';
 import { notifySyncFinished } from '@/lib/sync-request';
@@ -26,11 +26,16 @@ test.each([
     );
     vi.stubGlobal('navigator', { onLine: true });
     vi.stubGlobal('requestAnimationFrame', (draw: () => void) => setTimeout(draw));
+    vi.stubGlobal('cancelAnimationFrame', clearTimeout);
     vi.stubGlobal('fetch', async () => {
       if (!hasInternet) throw new TypeError();
       return new Response();
     });
-    onTestFinished(() => void vi.unstubAllGlobals());
+    onTestFinished(() => {
+      // It would end by itself amid another test, which draws nothing.
+      withdrawToast(latePaperText('Ratna'));
+      vi.unstubAllGlobals();
+    });
     tellLatePaper('nota', 'Ratna');
     await askServer({
       path: '/api/v1/mobile/versi-terbaru',

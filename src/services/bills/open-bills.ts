@@ -35,11 +35,10 @@ const IS_LISTED_SQL = `o.outlet_id = ? AND o.${UNPAID_STATUS_SQL} AND ${IS_BILL_
  * Whether guests have sent the order themselves. The server also writes the bill of a car, which staff have entered: that
  * one holds its wash from the beginning, not from an order that has joined it.
  */
-const isSentByGuests = (
-  order: string,
-) => `(${order}.asal_pusat = 1 AND NOT (COALESCE(${order}.arena_sesi_id, '') = ''
-  AND EXISTS (SELECT 1 FROM order_items AS oi WHERE oi.order_id = ${order}.id AND ${IS_SERVICE_SQL}
-    AND NOT EXISTS (SELECT 1 FROM order_items AS lain
+const isSentByGuests = (order: string) => `(${order}.asal_pusat = 1 AND NOT (
+  COALESCE(${order}.arena_sesi_id, '') = '' AND EXISTS (
+    SELECT 1 FROM order_items AS oi WHERE oi.order_id = ${order}.id AND ${IS_SERVICE_SQL} AND NOT EXISTS (
+      SELECT 1 FROM order_items AS lain
       WHERE ${inFamilySql('lain.id', familySql('oi.id'))} AND lain.order_id <> oi.order_id))))`;
 
 /** Also where another order has taken in theirs, whose dishes keep their family. */

@@ -56,8 +56,7 @@ test('an owner opens a branch, sends it goods, and goes on working there', async
   // A tablet that is connected knows its own outlet alone, and nothing is broken by that.
   await linkTablet(page, { sync_server_ready: '1' });
   await page.evaluate(() => appDatabase.run("UPDATE stock_transfers SET from_outlet_id = 'pusat'"));
-  await show('/admin/reports');
-  await page.getByRole('tab', { name: 'Transfer' }).click();
+  await show('/admin/reports?tab=transfer');
   await page.getByText('Rute: Outlet lain → Cabang Depok').waitFor();
   expect(await page.getByText(/data rusak/).count()).toBe(0);
 });

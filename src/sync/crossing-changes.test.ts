@@ -31,7 +31,7 @@ import { addProduct } from '@/services/product/product.service';
 import { addRecipeLine, revokeRecipeLine } from '@/services/stock/recipes';
 import { createPurchaseOrder } from '@/services/stock/purchases';
 import { portionId } from '@/lib/order/portion-id';
-import { mergeReason, splitReason } from '@/lib/order/move-reasons';
+import { ALREADY_MOVED, mergeReason, splitReason } from '@/lib/order/move-reasons';
 import { relatedId } from '@/lib/derived-id';
 import { formatRupiah } from '@/lib/money/money';
 import { newId } from '@/lib/uuid';
@@ -126,6 +126,39 @@ test('a debt is owed again once the owner has turned down that its order was cal
   await sync(2);
   expect(debts).toHaveLength(1);
   expect(await query('SELECT id, amount FROM receivables')).toEqual(debts);
+});
+
+test('what is ordered here for a bill that the server keeps closed is told of, instead of being sent again and again', async () => {
+  const { habits, sync: state } = server.business;
+  habits.keepsEndedBills = true;
+  storeBill();
+  const teh = newId();
+  state.records.store('order_items', { ...state.records.find('order_items', 'teh')!.data, id: teh });
+  state.records.remove('order_items', 'teh');
+  await sync();
+  const { items, potonganDimuat } = await resumeOrderToCart('nota');
+  const more = [...items, ...(await cartOf(1))];
+  const totals = calculateOrderTotals(more, counter.outlet, []);
+  await updateOpenOrder('nota', more, totals, null, { userId: counter.owner, potonganDimuat });
+  // Another tablet has found the only dish that it knew there on another bill.
+  const { data: bill } = state.records.find('orders', 'nota')!;
+  const { data: dish } = state.records.find('order_items', teh)!;
+  state.records.store('orders', { ...bill, id: 'lain', local_order_number: 'B-2' });
+  const id = portionId(dish as { id: string; quantity: number }, [], 'lain');
+  state.records.store('order_items', { ...dish, id, order_id: 'lain' });
+  state.records.change('order_items', teh, { cancelled: 1, cancel_reason: ALREADY_MOVED });
+  const updated_at = new Date(Date.now() + 5000).toISOString();
+  state.records.change('orders', 'nota', { status: 'cancelled', void_reason: ALREADY_MOVED, updated_at });
+  await sync(4);
+  expect(await query("SELECT status, is_dirty FROM orders WHERE id = 'nota'")).toEqual([
+    { status: 'cancelled', is_dirty: 0 },
+  ]);
+  expect(await listKeptNotices()).toMatchObject([{ judul: 'Menu belum masuk bill' }]);
+  const { changes } = state.records;
+  server.calls.length = 0;
+  await sync(2);
+  expect(state.records.changes).toBe(changes);
+  expect(server.calls.filter(({ path }) => path.endsWith('/push'))).toEqual([]);
 });
 
 test('a bill that was called off here while another tablet put it on account is owed', async () => {

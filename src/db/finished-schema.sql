@@ -1410,7 +1410,6 @@ WHEN NEW.is_dirty = 1 AND NEW.updated_at < OLD.updated_at
 BEGIN
   UPDATE orders SET updated_at = strftime('%Y-%m-%dT%H:%M:%fZ', OLD.updated_at, '+0.001 seconds') WHERE id = NEW.id;
 END;
-CREATE INDEX idx_stock_mutations_kotor ON stock_mutations (material_id) WHERE is_dirty = 1;
 CREATE INDEX idx_audit_log_kotor ON audit_log (is_dirty) WHERE is_dirty = 1;
 CREATE INDEX idx_order_items_kotor ON order_items (order_id) WHERE is_dirty = 1;
 CREATE INDEX idx_cash_mutations_kotor ON cash_mutations (shift_id) WHERE is_dirty = 1;
@@ -1518,6 +1517,10 @@ CREATE TABLE tarikan_datang (
 );
 CREATE INDEX idx_tarikan_datang_tabel ON tarikan_datang (tabel);
 CREATE INDEX idx_tarikan_datang_induk ON tarikan_datang (induk) WHERE induk IS NOT NULL;
+CREATE INDEX idx_orders_kotor ON orders (outlet_id, status, push_gagal, synced_at, updated_at, created_at, is_dirty) WHERE is_dirty = 1;
+CREATE INDEX idx_stock_mutations_outlet_kotor ON stock_mutations (material_id, outlet_id, is_dirty) WHERE is_dirty = 1;
+CREATE INDEX idx_stock_mutations_urut_kotor ON stock_mutations (is_dirty + 0) WHERE is_dirty = 1;
+CREATE INDEX idx_tarikan_datang_baris ON tarikan_datang (baris) WHERE induk IS NOT NULL;
 INSERT INTO app_settings VALUES ('business_type', 'fnb_resto', datetime('now'));
 INSERT INTO app_settings VALUES ('feature_kitchen_enabled', '1', datetime('now'));
 INSERT INTO app_settings VALUES ('feature_recipe_enabled', '0', datetime('now'));

@@ -43,6 +43,27 @@ test('after years, what is still to be sent is found without reading what was se
   expect(growing.filter((line) => !/is_dirty|_kotor|autoindex/.test(line))).toEqual([]);
 });
 
+test('a tablet that joins its business after years counts what it has to send without reading it, and finds it one by one', async () => {
+  await openTestDatabase();
+  const counted = await plansOf(async () => {
+    await getSyncStatus(OUTLET_ID);
+    await countPendingPayments(OUTLET_ID);
+  });
+  const long = counted.filter((line) => /^(SCAN|SEARCH) (orders|stock_mutations) USING/.test(line));
+  const changed = long.filter((line) => line.includes('_kotor'));
+  expect(changed.length).toBeGreaterThan(2);
+  expect(changed.filter((line) => !line.includes('COVERING INDEX'))).toEqual([]);
+  const found = await plansOf(async () => {
+    const place = new PushPlace();
+    for (const table of ['orders', 'stock_mutations', 'audit_log'] as const) {
+      place.begin();
+      await place.next(table, 'TRUE', []);
+    }
+  });
+  expect(found.filter((line) => line.includes('rowid>?') && line.includes('INDEX'))).toHaveLength(3);
+  expect(found.join()).not.toMatch(/PRIMARY KEY|TEMP B-TREE/);
+});
+
 test('a purchase that was entered here waits to be sent, and so does its supplier', async () => {
   await openTestDatabase({ sample: true });
   const { outlet, owner: createdBy } = await openCounter();

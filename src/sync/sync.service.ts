@@ -4,7 +4,7 @@ import { messageOf } from '@/lib/message-of';
 import { notifySyncFinished, registerSyncEngine, type RunStep } from '@/lib/sync-request';
 import { nowIso } from '@/lib/time';
 import { alamatServerDiizinkan, asalServer, PESAN_ALAMAT_SERVER } from '@/lib/web/alamat-server';
-import { masihDiJalan } from '@/lib/web/ambil-berbatas';
+import { jamMonoton, masihDiJalan } from '@/lib/web/ambil-berbatas';
 import { rapikanAkunBawaan } from '@/services/accounts/rapikan-akun-bawaan';
 import { useAppStore } from '@/stores/app.store';
 import { sesiKini, useAuthStore } from '@/stores/auth.store';
@@ -21,6 +21,7 @@ import { reportPullRejections } from './pull/held-rows-report';
 import { mustHearServerFirst } from './pull/before-sending';
 import { pullFromServer, type PullOutcome } from './pull/pull.service';
 import { pushOutletSettings } from './push/outlet-settings';
+import { PushPlace, sendingPace } from './push/push-place';
 import { reportPendingPayments } from './ground/pending-money';
 import { pushChanges, PUSH_LANE, type PushOutcome, type SyncProgress } from './push/push.service';
 import { pushRoomsAndTables } from './push/tables';
@@ -71,6 +72,9 @@ let syncRunCounter = 0;
 /** Aborted as soon as somebody wants another run: what can wait makes room for it. */
 let rerunRequest = new AbortController();
 let autoSync: ReturnType<typeof setInterval> | undefined;
+let followUp: ReturnType<typeof setTimeout> | undefined;
+/** 0 unless a long sending has broken off. */
+let followUpMs = 0;
 let syncWaiters: Waiter[] = [];
 let stageToNote: ReturnType<typeof setTimeout> | undefined;
 let stage = '';
@@ -82,6 +86,8 @@ interface Run {
   number: number;
   hasStarted: boolean;
   hasSucceeded: boolean;
+  /** Some of a long sending has got through, and more is left. */
+  isHalfSent?: boolean;
 }
 
 /** One run: fetches what is new and sends what the server doesn't have. Never rejects. */
@@ -117,6 +123,7 @@ export function startAutoSync(): void {
 
 export function stopAutoSync(): void {
   clearInterval(autoSync);
+  clearTimeout(followUp);
   autoSync = undefined;
 }
 
@@ -145,6 +152,16 @@ export function sinkronSegeraDanTunggu(limitMs = DEFAULT_WAIT_MS, step: RunStep 
     }, limitMs);
     syncWaiters.push(waiter);
     picuSinkronSegera();
+  });
+}
+
+/** Whether the news have come, however long that takes. What is to be sent goes on by itself. */
+export function fetchNow(onProgress?: SyncProgress): Promise<boolean> {
+  return new Promise((jawab) => {
+    syncWaiters.push({ setelah: syncRunCounter, step: 'fetched', jawab });
+    // A run that goes may have begun too early for what is wanted.
+    if (syncRunning) picuSinkronSegera();
+    else void syncNow(true, onProgress);
   });
 }
 
@@ -196,7 +213,12 @@ async function guardedRun(run: Run, now: number, onProgress?: SyncProgress): Pro
   });
 }
 
-async function runSteps(run: Run, outletId: string, onProgress: SyncProgress): Promise<SyncRunResult> {
+async function runSteps(
+  run: Run,
+  outletId: string,
+  onProgress: SyncProgress,
+  before?: PushPlace,
+): Promise<SyncRunResult> {
   const pullStart = new Date();
   const pull = await tellTogether(() => pullFromServer(outletId, onProgress));
   // Others may have changed them while the answer came.
@@ -221,12 +243,20 @@ async function runSteps(run: Run, outletId: string, onProgress: SyncProgress): P
   await ignoringFailure(rapikanAkunBawaan(sesiKini));
   // Whoever was switched off on the dashboard is out, whatever becomes of the sending.
   await ignoringFailure(useAuthStore.getState().segarkanSesi());
-  const push = await pushChanges(outletId, onProgress, joined).catch((error: unknown): PushOutcome => ({
-    success: false,
-    recordsPushed: 0,
-    conflictCount: 0,
-    error: messageOf(error),
-  }));
+  const place = new PushPlace(joined, before);
+  const push = await pushChanges(outletId, onProgress, place, maySendOn()).catch(
+    (error: unknown): PushOutcome => ({
+      success: false,
+      recordsPushed: 0,
+      conflictCount: 0,
+      error: messageOf(error),
+    }),
+  );
+  if (push.success && push.rest) {
+    beginNextRound(run, pull.success);
+    return runSteps(run, outletId, onProgress, push.rest);
+  }
+  if (push.rest && push.recordsPushed > 0) run.isHalfSent = true;
   if (push.success) await ignoringFailure(reportPendingPayments(outletId));
   // Nobody who waits for this run waits for it: a payment from the balance may be under way.
   if (pull.success && push.success) void ignoringFailure(tellOfOpenCharges());
@@ -248,6 +278,24 @@ async function runSteps(run: Run, outletId: string, onProgress: SyncProgress): P
   return { success: true, gambarBaru, ditahan: pull.ditahan ?? 0 };
 }
 
+/** Whoever waits for a run waits for no more than one portion. */
+function maySendOn(): () => boolean {
+  const begun = jamMonoton();
+  const { signal: urgent } = rerunRequest;
+  return () =>
+    syncWaiters.length === 0 &&
+    jamMonoton() - begun < (urgent.aborted ? sendingPace.urgentMs : sendingPace.newsAfterMs);
+}
+
+/** What is still to be sent follows the news, and counts as another run, which somebody may have asked for. */
+function beginNextRound(run: Run, hasSucceeded: boolean): void {
+  answerWaiters(hasSucceeded, ({ setelah }) => setelah < run.number);
+  rerunRequest = new AbortController();
+  syncRunCounter += 1;
+  run.number = syncRunCounter;
+  run.isHalfSent = true;
+}
+
 async function tellOfOpenCharges(): Promise<void> {
   if (await settleOpenCharges()) await useKitchenPrintStore.getState().muatKabar();
 }
@@ -264,13 +312,18 @@ function failureOf(pull: PullOutcome, push: PushOutcome): string | undefined {
   return `${(pull.error ?? PESAN_TARIKAN_GAGAL).replace(/[.\s]+$/, '')}. ${PESAN_KIRIM_TETAP_JALAN}`;
 }
 
-function endRun({ number, hasStarted, hasSucceeded }: Run): void {
+function endRun({ number, hasStarted, hasSucceeded, isHalfSent }: Run): void {
   clearTimeout(stageToNote);
   stageToNote = undefined;
   if (hasStarted) void note({ sync_selesai_pada: nowIso() });
   syncRunning = false;
   answerWaiters(hasSucceeded, ({ setelah }) => setelah < number);
   if (hasStarted) notifySyncFinished();
+  followUpMs = hasSucceeded ? 0 : isHalfSent ? sendingPace.followUpMs : 2 * followUpMs;
+  clearTimeout(followUp);
+  if (autoSync && followUpMs > 0 && followUpMs < AUTO_SYNC_INTERVAL_MS) {
+    followUp = setTimeout(() => void tick().catch(() => undefined), followUpMs);
+  }
   if (!rerunRequest.signal.aborted) return;
   rerunRequest = new AbortController();
   void syncNow(true);

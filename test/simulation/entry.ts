@@ -137,6 +137,7 @@ export { differsFromSavedBill } from '@/stores/unsaved-changes';
 export { unsentMoneyQuery } from '@/sync/ground/pending-money';
 export { clearRejectedProposals } from '@/sync/pull/decisions';
 export { forgetRefusedSettings } from '@/sync/push/outlet-settings';
+export { sendingPace } from '@/sync/push/push-place';
 export * from '@/sync/push/refusals';
 export * from '@/sync/sync.service';
 export { plugInPrinters } from '#test/printer/fake-bluetooth';

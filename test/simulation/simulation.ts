@@ -32,6 +32,8 @@ const LONG_DAY = { everyNth: 8, actions: 120 };
 const QUIET_ROUNDS = 10;
 /** In minutes. */
 const LONGEST_SYNC = 600;
+/** Nobody sells for years here: what a new tablet brings along goes in many portions all the same, with news between them. */
+const AS_AFTER_YEARS = { orders: 5, rows: 20, newsAfterMs: 10_000, urgentMs: 2000 };
 
 export interface Stage {
   program: Program;
@@ -112,8 +114,9 @@ export class Day {
     for (const counter of this.counters) await this.#wakeUp(counter);
     // Where whole batches are refused, the last bad row of a day waits for the next good one.
     if (this.random(2) || this.business.habits.refusesWholeBatches) await this.#mendRefusals();
-    if (this.counters.some(({ joins }) => joins) && this.random(2)) this.#welcome();
+    const isWelcome = this.counters.some(({ joins }) => joins) && this.random(2) > 0;
     for (let round = 0; round < QUIET_ROUNDS; round += 1) {
+      if (isWelcome) this.#welcome();
       const before = this.business.sync.records.changes;
       for (const { tablet, cashier } of this.counters) {
         let result = await tablet.app.syncNow(true);
@@ -241,8 +244,9 @@ export class Day {
 
   /** The owner lets in all that the new shop has brought along, and sold long ago. */
   #welcome(): void {
-    for (const key of this.business.sync.proposals.keys()) decide(this.business, key, true);
-    this.#tell('--', 'the owner approves everything');
+    const proposals = [...this.business.sync.proposals.keys()];
+    for (const key of proposals) decide(this.business, key, true);
+    if (proposals.length > 0) this.#tell('--', 'the owner approves everything');
   }
 
   /** The server is mended. Everybody sends again what it had refused, or it asks for that, or the owner decides. */
@@ -291,6 +295,7 @@ export class Day {
     await app.useAppStore.getState().hydrateFromDb();
     const owner = await app.getFirst<{ id: string }>("SELECT id FROM users WHERE role = 'owner'");
     await app.retryPendingPostings(owner!.id);
+    if (this.counters.some(({ joins }) => joins)) Object.assign(app.sendingPace ?? {}, AS_AFTER_YEARS);
     app.startSyncEngine();
     app.startAutoSync();
     app.onCommitted((change) => {

@@ -12,6 +12,7 @@ import { recordOf } from '@/lib/parse-object';
 import { toOwnTime, serverNowIso } from '@/lib/server-clock';
 import { asSentence } from '@/lib/text';
 import { parseStoredTime } from '@/lib/time';
+import { jamMonoton } from '@/lib/web/ambil-berbatas';
 import { askServer } from '@/services/central/ask-server';
 import { formatSyncAge } from './sync-age';
 
@@ -39,7 +40,11 @@ const MOST_DEVICES = 50;
 const MOST_NAMED = 2;
 const DEVICES_KEY = 'perangkat_tertunda';
 
+/** So many take a while to count, and with each batch of a long sending there are hardly fewer. */
+const MANY = { payments: 5000, keptMs: 10_000 };
+
 let lastReported: number | undefined;
+let lastCount: { pending: PendingMoney; at: number } | undefined;
 
 /**
  * With a cut-off, only what is at least as old counts. Each sale asks anew: the few unsent instalments lead to their
@@ -160,7 +165,10 @@ export function countOverduePendingPayments(
 
 /** Every request of the sync tells the server how much money is still to come. */
 export async function pendingMoneyHeaders(outletId: string): Promise<Record<string, string>> {
-  const pending = await countPendingPayments(outletId);
+  const isKnown =
+    lastCount && lastCount.pending.jumlah > MANY.payments && jamMonoton() - lastCount.at < MANY.keptMs;
+  if (!isKnown) lastCount = { pending: await countPendingPayments(outletId), at: jamMonoton() };
+  const { pending } = lastCount!;
   lastReported = pending.jumlah;
   return headersOf(pending);
 }

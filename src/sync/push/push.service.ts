@@ -42,13 +42,17 @@ export interface PushOutcome {
   recordsPushed: number;
   conflictCount: number;
   error?: string;
+  /** More was still to be sent. It goes on from here. */
+  rest?: PushPlace;
 }
 
 /** Sends what the central server doesn't have yet, portion by portion, and notes what it says to each row. */
 export async function pushChanges(
   outletId: string,
   onProgress?: SyncProgress,
-  joined?: string,
+  place = new PushPlace(),
+  /** Asked after each portion: others may have to come first. */
+  mayGoOn = () => true,
 ): Promise<PushOutcome> {
   const outcome: PushOutcome = { success: true, recordsPushed: 0, conflictCount: 0 };
   if (!(await isRegistered())) {
@@ -57,7 +61,6 @@ export async function pushChanges(
   }
   if (!(await getTokenPerangkat(query))) throw new Error(PESAN_BELUM_TERDAFTAR);
   const epoch = await readDataEpoch(query);
-  const place = new PushPlace(joined);
   let records = await collectPushRecords(outletId, place);
   onProgress?.('collect', 'Data lokal siap dikirim', records.length);
   if (records.length === 0 && place.isAtEnd) {
@@ -65,18 +68,19 @@ export async function pushChanges(
     return outcome;
   }
   if (masihDiJalan(PUSH_LANE)) return { ...outcome, success: false, error: PESAN_MASIH_DI_JALAN };
-  const unsent = await countUnsentOrders(outletId);
+  const expected = place.orders + (await countUnsentOrders(outletId));
   paceRefusals();
-  let sent = 0;
   const note = async (batch: readonly PushRecord[], answer: PushAnswer) => {
     const { accepted, refused } = await applyPushResults(batch, answer);
     outcome.recordsPushed += accepted;
     outcome.conflictCount += refused;
     if (refused > 0) noteCountedRefusals();
-    sent += batch.filter(({ table }) => table === 'orders').length;
+    place.accepted += accepted;
+    place.orders += batch.filter(({ table }) => table === 'orders').length;
     // Cashiers go on selling meanwhile: there may be more in the end than at the start.
-    const all = Math.max(sent, unsent);
-    if (all > 0) onProgress?.(SENDING_STEP, progressText(sent, all), sent, sent / all);
+    const all = Math.max(place.orders, expected);
+    if (all > 0)
+      onProgress?.(SENDING_STEP, progressText(place.orders, all), place.orders, place.orders / all);
   };
   const sender = new PatientSender((batch) => send(outletId, batch, epoch), note, readKnownRecord);
   const sendPortion = async (portion: readonly PushRecord[]) => {
@@ -88,15 +92,19 @@ export async function pushChanges(
       // After every batch, the screens would read more than the sending itself.
       await tellTogether(() => sendPortion(portion));
       if (place.isAtEnd) break;
+      if (!mayGoOn()) {
+        outcome.rest = place;
+        break;
+      }
       records = await collectPushRecords(outletId, place);
     }
     await sender.end();
   } catch (error) {
     const message = messageOf(error);
     await logDirection(outletId, 'push', outcome.recordsPushed, message).catch(() => undefined);
-    return { ...outcome, success: false, error: message };
+    return { ...outcome, success: false, error: message, ...(!place.isAtEnd && { rest: place }) };
   }
-  onProgress?.('push', 'Transaksi terkirim ke server', outcome.recordsPushed);
+  if (!outcome.rest) onProgress?.('push', 'Transaksi terkirim ke server', place.accepted);
   await logDirection(outletId, 'push', outcome.recordsPushed);
   return outcome;
 }

@@ -1,5 +1,6 @@
 import { query, runBatch } from '@/db/background';
 import type { SqlValue } from '@/db/database';
+import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import { BATAS_TOLAK, isGivenUp, isGivenUpAsItStands, isOfGivenUpOrder } from '@/db/refused-rows';
 import { tablesWith, type TablesWith } from '@/db/tables';
 import type { TableName } from '@/db/written-tables';
@@ -14,12 +15,12 @@ import { keyColumnOf, PROPOSAL_TABLES } from '@/sync/ground/synced-tables';
 import { materialsKnownSql, parentWasMissing } from '@/services/stock/held-productions';
 import { filterPushForLocalAccounts } from './kiriman-akun-bawaan';
 import { attachReleasedDiscounts, lampirkanPembayaran, withdrawUncertainReleases } from './order-extras';
-import { PushPlace } from './push-place';
+import { PushPlace, sendingPace } from './push-place';
 import { withDrawer, withLinks, withoutPullOnly, withRefundItems } from './shaping';
 import type { PushRecord } from './units';
 
-/** Each brings its lines along. */
-const ORDERS_AT_ONCE = 100;
+/** What guests still have to pay, and what others know as it was before: they can't wait for years of older sales. */
+const IS_PRESSING = `(baris.${UNPAID_STATUS_SQL} OR baris.synced_at IS NOT NULL)`;
 
 /** Whose changed rows are looked for. What belongs to them goes along. */
 type OwnTable = TablesWith<{ sent: 'itself' | 'proposal' }>;
@@ -50,18 +51,16 @@ export async function collectPushRecords(outletId: string, place = new PushPlace
   const shared = (table: SharedTable) => own(table, mayLeave(table), ofOutletWithNews);
   const hasSentOrder = `NOT ${isOfGivenUpOrder('baris')}`;
 
+  // However many sales wait: without a menu, the next tablet of the business can sell nothing.
+  const masters: PushRecord[] = [];
+  for (const table of PROPOSAL_TABLES) masters.push(...(await mastersOf(table, await wanted(table))));
   const reservations = await shared('dining_reservations');
   const preordered = await own(
     'reservasi_barang',
     `baris.reservation_id IN (SELECT id FROM dining_reservations AS baris WHERE ${mayLeave('dining_reservations')})`,
     ofOutletWithNews,
   );
-  const orders = await own(
-    'orders',
-    `baris.outlet_id = ? AND baris.push_gagal < ${BATAS_TOLAK}`,
-    ofOutlet,
-    ORDERS_AT_ONCE,
-  );
+  const orders = changed.has('orders') ? await nextOrders(outletId, place) : [];
   await attachReleasedDiscounts(orders);
   await lampirkanPembayaran(orders);
   const lines = await belongingTo('order_items', 'order_id', orders);
@@ -81,8 +80,6 @@ export async function collectPushRecords(outletId: string, place = new PushPlace
     ofOutlet,
   );
   const stock = [...(await stockOf(productions)), ...(await wanted('stock_mutations', MOVES_BY_ITSELF))];
-  const masters: PushRecord[] = [];
-  for (const table of PROPOSAL_TABLES) masters.push(...(await mastersOf(table, await wanted(table))));
   const purchases = await wanted('purchase_orders', 'baris.pernah_dikirim = 1');
   const transfers = await wanted('stock_transfers');
 
@@ -146,6 +143,16 @@ export async function collectPushRecords(outletId: string, place = new PushPlace
   const allowed = filterPushForLocalAccounts(settled, localIds, successor);
   await withdrawUncertainReleases(allowed);
   return allowed;
+}
+
+async function nextOrders(outletId: string, place: PushPlace): Promise<Rows> {
+  const isSent = `baris.outlet_id = ? AND baris.push_gagal < ${BATAS_TOLAK}`;
+  // Each brings its lines along.
+  const limit = sendingPace.orders;
+  const next = await place.next('orders', isSent, [outletId], limit);
+  const pressing = await place.ahead('orders', `${isSent} AND ${IS_PRESSING}`, [outletId], limit);
+  const ids = new Set(pressing.map(({ id }) => id));
+  return [...pressing, ...next.filter(({ id }) => !ids.has(id))];
 }
 
 /** The latest entry of the log that the server has taken: nothing comes of it when it goes once more. */
@@ -237,8 +244,10 @@ async function forgetMissingParents(): Promise<void> {
 async function markPurchasesSent(): Promise<void> {
   await runBatch([
     {
+      // By each purchase, not by all movements that wait.
       statement: `UPDATE purchase_orders SET pernah_dikirim = 1 WHERE pernah_dikirim = 0
-        AND (is_dirty = 1 OR id IN (SELECT purchase_order_id FROM stock_mutations WHERE is_dirty = 1))`,
+        AND (is_dirty = 1 OR EXISTS (SELECT 1 FROM stock_mutations
+          WHERE purchase_order_id = purchase_orders.id AND +is_dirty = 1))`,
     },
   ]);
 }

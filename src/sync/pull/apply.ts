@@ -86,14 +86,14 @@ export async function applyPullAnswer(
   return keepBooks(facts, plan, written);
 }
 
-/** Of a long answer, what comes ahead of its bills: what these mean for money and guests can't be told before them. */
-export async function applyMasters(
+/** Of a long answer, what comes ahead of its news: what all of it means for money and guests can't be told before these. */
+export async function applyAhead(
   outletId: string,
-  masters: PulledRow,
+  part: PulledRow,
   cursor: PullCursor,
   onProgress?: SyncProgress,
 ): Promise<AppliedPull> {
-  const facts = await readPullFacts(outletId, masters, cursor);
+  const facts = await readPullFacts(outletId, part, cursor);
   const plan = await look(facts, onProgress);
   return keepBooks(facts, plan, await write(facts, plan));
 }

@@ -112,7 +112,7 @@ export class PullCursor {
     // Whoever has wiped the place while the answer was under way wants everything once more.
     const isUntouched = `COALESCE((SELECT value FROM app_settings WHERE key = '${CURSOR_KEY}'), '') = ?`;
     await runBatch([
-      this.#passedStatement(),
+      this.passedStatement(),
       {
         statement: `INSERT INTO app_settings (key, value, updated_at) SELECT ?, ?, ? WHERE ${isUntouched}
           ON CONFLICT (key) DO UPDATE SET value = excluded.value, updated_at = excluded.updated_at`,
@@ -131,7 +131,8 @@ export class PullCursor {
     }
   }
 
-  #passedStatement(): BatchStatement {
+  /** What the answers have left open until now. */
+  passedStatement(): BatchStatement {
     return this.#passed.length > 0
       ? settingUpsertStatement(PASSED_KEY, JSON.stringify(this.#passed))
       : deleteSettingStatement(PASSED_KEY);

@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { getFirst, query } from '@/db/database';
+import { getFirst, query, run } from '@/db/database';
+import * as history from './history';
 import { pullFromServer } from './pull.service';
 import { sinkronSedangBerjalan, syncNow } from '@/sync/sync.service';
 import { openConnectedTablet } from '#test/central-server/connected';
@@ -44,6 +45,38 @@ test('an app that was ended while it took in a long answer goes on with it, and 
   const asked = server.calls.filter(({ path }) => path === PULL || path === PUSH);
   expect(asked[0]).toMatchObject({ path: PULL });
   expect(asked[0]!.query.get('since')).toBeTruthy();
+});
+
+test('what stands here already comes back piece by piece, and leaves the same as in one piece', async () => {
+  const again = async (isLong: boolean) => {
+    await connectToOldBusiness();
+    await syncNow(true);
+    const { records } = server.business.sync;
+    // The server writes down times of its own, and has given the sales to another account.
+    for (const { id } of records.rows('orders')) {
+      records.change('orders', id, { updated_at: new Date().toISOString(), notes: 'Ibu' });
+    }
+    records.change('order_items', 'nota-7-a', { notes: 'Tanpa gula' });
+    records.change('order_items', 'nota-8-a', { quantity: 2, subtotal: 18_000 });
+    records.change('orders', 'nota-9', { status: 'cancelled', void_reason: 'Salah pesan' });
+    records.change('orders', 'nota-10', { status: 'void', void_reason: 'Salah pesan' });
+    records.change('stock_mutations', 'nota-11-g', { notes: 'Tumpah' });
+    // A dish of one bill stands on another by now, which is still to be paid.
+    const { data: dish } = records.find('order_items', 'nota-12-b')!;
+    records.store('order_items', { ...dish, order_id: 'nota-400' });
+    await run("DELETE FROM app_settings WHERE key = 'pull_transaksi_since'");
+    vi.stubEnv('VITE_LONG_ANSWER_BYTES', isLong ? '1000' : '100000000');
+    expect(await syncNow(true)).toMatchObject({ success: true });
+    return content();
+  };
+  const expected = await again(false);
+  await server.close();
+  const read = vi.spyOn(history, 'bringInHistory');
+  expect(await again(true)).toEqual(expected);
+  const { rest } = (await read.mock.results[0]!.value) as Awaited<ReturnType<typeof history.bringInHistory>>;
+  // Only what happened in these days, or isn't over yet.
+  expect((rest.orders as unknown[]).length).toBeLessThan(15);
+  expect((rest.stock_mutations as unknown[]).length).toBeLessThan(15);
 });
 
 test.each([

@@ -1,6 +1,5 @@
 import { query, runBatch } from '@/db/background';
 import { isiBagianTarikan } from '@/db/pembayaran-nota';
-import { groupBy } from '@/lib/group-by';
 import { textOf } from '@/lib/parse-object';
 import { serverNowIso } from '@/lib/server-clock';
 import { parseStoredTime } from '@/lib/time';
@@ -8,11 +7,14 @@ import { isSettled } from '@/sync/bills/bill-copy';
 import { loadPulledColumns } from '@/sync/ground/pulled-columns';
 import type { PulledRow, PulledTables, PullStatement } from '@/sync/ground/statement';
 import type { SyncProgress } from '@/sync/push/push.service';
-import { applyMasters } from './apply';
+import { applyAhead } from './apply';
 import { runInBoundedBatches } from './bounded-batches';
 import type { PullCursor } from './cursor';
 import { findExistingIds } from './existing';
-import { readNext, readUnder, readWaitingRows, rowsIn, type Waiting } from './long-answer';
+import { listsIn, readBills, readNext, readWaitingRows, rowsIn, type Waiting } from './long-answer';
+import { judgeOldBills } from './old-bills';
+import { newsAmong } from './news';
+import { compareReturned, settledHere } from './returned';
 import { TRANSACTION_TABLES, type TransactionTable } from './transaction-tables';
 import { transactionStatements } from './transactions';
 
@@ -20,9 +22,9 @@ const DAY_MS = 24 * 60 * 60_000;
 /** What happened on two tablets at once is looked for in the news of two days. */
 const NEWS_DAYS = 3;
 
-interface Known {
+export interface Known {
   isOld: (time: unknown) => boolean;
-  /** Whose stock somebody has counted or moved here: earlier movements may matter to that. */
+  /** Whose stock somebody has counted or moved here: earlier movements that come from elsewhere may matter to that. */
   materials: ReadonlySet<unknown>;
 }
 
@@ -32,14 +34,14 @@ const IS_OVER: Partial<Record<TransactionTable, (row: PulledRow, known: Known) =
   cash_mutations: ({ created_at }, { isOld }) => isOld(created_at),
   orders: (order, { isOld }) => isSettled(order) && isOld(order.created_at),
   loyalty_point_logs: ({ created_at }, { isOld }) => isOld(created_at),
-  stock_mutations: ({ created_at, material_id }, { isOld, materials }) =>
-    isOld(created_at) && !materials.has(material_id),
+  stock_mutations: ({ created_at }, { isOld }) => isOld(created_at),
 };
 
 /**
- * Years of a business come in one answer. Its menu and people come in first, then all that is over and that this tablet
- * has never had, in small batches of whole bills. Returns what is left, an answer like any other, and how many rows have
- * come: whatever couldn't come in by this way is judged there. Switched off in the middle, it goes on from where it was.
+ * Years of a business come in one answer. Its menu and people come in first, then all that is over, in small batches of
+ * whole bills: what this tablet has never had comes in, and what it has sent itself says nothing new. Old bills that have
+ * changed since are judged some at a time. Returns what is left, an answer like any other, and how many rows have come.
+ * Switched off in the middle, it goes on from where it was.
  */
 export async function bringInHistory(
   outletId: string,
@@ -49,7 +51,7 @@ export async function bringInHistory(
 ): Promise<{ rest: PulledRow; count: number }> {
   // The figures of the stock wait for their movements, and the cursor for the end.
   const { outlet_stocks, server_time, ...masters } = answer;
-  let { recordsPulled: count } = await applyMasters(outletId, masters, cursor, onProgress);
+  let { recordsPulled: count } = await applyAhead(outletId, masters, cursor, onProgress);
   const known = await readKnown();
   for (const table of TRANSACTION_TABLES) {
     if (!IS_OVER[table]) continue;
@@ -69,15 +71,18 @@ export async function bringInHistory(
     }
     count += await writing;
   }
+  count += await judgeOldBills(outletId, cursor, known.isOld);
   const { outlet } = answer;
   return { rest: { outlet, outlet_stocks, ...(await readWaitingRows()), server_time }, count };
 }
 
 async function readKnown(): Promise<Known> {
   const since = Date.parse(serverNowIso()) - NEWS_DAYS * DAY_MS;
+  // By each material, not by all movements that wait to be sent.
   const counted = await query<{ material_id: string }>(
     `SELECT material_id FROM hitungan_stok
-     UNION SELECT material_id FROM stock_mutations WHERE is_dirty = 1 AND material_id IS NOT NULL`,
+     UNION SELECT id FROM inventory_materials AS bahan
+       WHERE EXISTS (SELECT 1 FROM stock_mutations WHERE material_id = bahan.id AND is_dirty = 1)`,
   );
   return {
     isOld: (time) => parseStoredTime(textOf(time)).getTime() < since,
@@ -94,20 +99,27 @@ type Plan = (
 
 /** Each with all that belongs to it. */
 const planBills: Plan = async (orders, table, known) => {
-  const news = await findNews(table, orders.flatMap(rowsIn), known);
-  const ids = new Set(news.map(({ id }) => textOf(id)));
-  const waiting = [...orders.filter(({ baris }) => ids.has(baris!)), ...(await readUnder([...ids]))];
-  const ofTables = groupBy(waiting, ({ tabel }) => tabel);
-  const lists = Object.fromEntries([...ofTables].map(([name, some]) => [name, some.flatMap(rowsIn)]));
-  const statements = await statementsOf(lists, ids);
+  const over = orders.filter((one) => rowsIn(one).every((row) => IS_OVER[table]!(row, known)));
+  const bills = await readBills(over);
+  const here = await findExistingIds(table, [...bills.keys()]);
+  const returned = [...bills].flatMap(([id, bill]) => (here.has(id) ? bill : []));
+  const { changed, differing } = await compareReturned(listsIn(returned));
+  for (const id of changed) bills.delete(id!);
+  const unknown = new Set([...bills.keys()].filter((id) => !here.has(id)));
+  // Of most that come back, only the order itself says more than what stands here.
+  const written = [...bills].flatMap(([id, bill]) =>
+    unknown.has(id) || differing.has(id) ? bill : bill.slice(0, 1),
+  );
+  const statements = await statementsOf(listsIn(written), unknown);
+  const waiting = [...bills.values()].flat();
   return async () => {
     await runInBoundedBatches(statements);
-    await isiBagianTarikan([...ids]);
+    await isiBagianTarikan([...bills.keys()]);
     await runBatch(
-      [...ofTables].map(([name, some]) => ({
-        statement: `DELETE FROM tarikan_datang WHERE nomor IN (SELECT value FROM json_each(?))
+      Object.keys(listsIn(waiting)).map((name) => ({
+        statement: `DELETE FROM tarikan_datang WHERE tabel = ? AND nomor IN (SELECT value FROM json_each(?))
           AND EXISTS (SELECT 1 FROM ${name} WHERE id = tarikan_datang.baris)`,
-        values: [JSON.stringify(some.map(({ nomor }) => nomor))],
+        values: [name, JSON.stringify(waiting.map(({ nomor }) => nomor))],
       })),
     );
     return waiting.length;
@@ -117,12 +129,23 @@ const planBills: Plan = async (orders, table, known) => {
 const planRows: Plan = async ([some], table, known) => {
   const { nomor } = some!;
   const rows = rowsIn(some!);
-  const news = await findNews(table, rows, known);
-  const statements = await statementsOf({ [table]: news });
+  const over = rows.filter((row) => IS_OVER[table]!(row, known));
+  const here = await findExistingIds(table, idsOf(over));
+  const returned = await settledHere(table, over);
+  const differing = await newsAmong(await loadPulledColumns(), table, returned);
+  const news = over.filter(
+    ({ id, material_id }) => !here.has(textOf(id)) && !known.materials.has(material_id),
+  );
+  const statements = await statementsOf({ [table]: [...differing, ...news] });
   return async () => {
-    await runInBoundedBatches(statements);
-    const here = await findExistingIds(table, idsOf(news));
-    const left = rows.filter(({ id }) => !here.has(textOf(id)));
+    const refused = new Set((await runInBoundedBatches(statements)).map(({ unit }) => unit));
+    const written = statements.filter(({ unit }) => !refused.has(unit!)).map(({ baris }) => baris);
+    const arrived = await findExistingIds(
+      table,
+      written.flatMap((id) => id ?? []),
+    );
+    for (const row of returned) if (!differing.includes(row)) arrived.add(textOf(row.id));
+    const left = rows.filter(({ id }) => !arrived.has(textOf(id)));
     await runBatch([
       left.length > 0
         ? {
@@ -131,22 +154,11 @@ const planRows: Plan = async ([some], table, known) => {
           }
         : { statement: 'DELETE FROM tarikan_datang WHERE nomor = ?', values: [nomor] },
     ]);
-    return here.size;
+    return rows.length - left.length;
   };
 };
 
 const idsOf = (rows: readonly PulledRow[]) => rows.map(({ id }) => textOf(id));
-
-/** Those that are over, and that this tablet has never had. */
-async function findNews(
-  table: TransactionTable,
-  rows: readonly PulledRow[],
-  known: Known,
-): Promise<PulledRow[]> {
-  const over = rows.filter((row) => IS_OVER[table]!(row, known));
-  const here = await findExistingIds(table, idsOf(over));
-  return over.filter(({ id }) => !here.has(textOf(id)));
-}
 
 async function statementsOf(
   lists: PulledTables,

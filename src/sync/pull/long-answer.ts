@@ -1,5 +1,6 @@
 import { query, runBatch } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
+import { groupBy } from '@/lib/group-by';
 import { parseObject, recordOf } from '@/lib/parse-object';
 import { buffersIn, callsTo } from '@/platform/worker-calls';
 import { loadPulledColumns, type PulledColumns } from '@/sync/ground/pulled-columns';
@@ -10,7 +11,7 @@ import { AnswerReader, type RowsText } from './answer-reader';
 import type { ReaderOperation } from './answer.worker';
 
 /** Most answers are shorter, and read at once. Tests have only such ones, and set another limit. */
-const mostBytes = () => Number(import.meta.env.VITE_LONG_ANSWER_BYTES ?? 8_000_000);
+const mostBytes = () => Number(import.meta.env.VITE_LONG_ANSWER_BYTES ?? 2_000_000);
 /** What is read and stored in one go: nobody at the counter waits for more. */
 const BYTES_AT_ONCE = 100_000;
 
@@ -86,25 +87,40 @@ export function readNext(table: TransactionTable, after: number): Promise<Waitin
   );
 }
 
-/** What belongs to these orders. */
-export async function readUnder(orders: readonly string[]): Promise<Waiting[]> {
-  const under = (parents: readonly unknown[], tables: readonly string[]) =>
-    query<Waiting>(
+/** By their ids, these orders with all that belongs to them. */
+export async function readBills(orders: readonly Waiting[]): Promise<Map<string, Waiting[]>> {
+  const bills = new Map(orders.map((order) => [order.baris!, [order]]));
+  const under = (parents: Iterable<string>, tables: readonly string[]) =>
+    query<Waiting & { induk: string }>(
       `SELECT * FROM tarikan_datang
        WHERE induk IN (SELECT value FROM json_each(?)) AND +tabel IN (SELECT value FROM json_each(?))`,
-      [JSON.stringify(parents), JSON.stringify(tables)],
+      [JSON.stringify([...parents]), JSON.stringify(tables)],
     );
-  const ofOrders = await under(orders, ['order_items', 'order_discounts']);
-  const dishes = ofOrders.filter(({ tabel }) => tabel === 'order_items').map(({ baris }) => baris);
-  return [...ofOrders, ...(await under(dishes, ['order_item_modifiers', 'order_item_components']))];
+  const orderOfLine = new Map<string, string>();
+  for (const row of await under(bills.keys(), ['order_items', 'order_discounts'])) {
+    bills.get(row.induk)!.push(row);
+    if (row.tabel === 'order_items') orderOfLine.set(row.baris!, row.induk);
+  }
+  for (const row of await under(orderOfLine.keys(), ['order_item_modifiers', 'order_item_components'])) {
+    bills.get(orderOfLine.get(row.induk)!)!.push(row);
+  }
+  return bills;
 }
+
+/** By table. */
+export function listsIn(waiting: readonly Waiting[]): Record<string, PulledRow[]> {
+  const ofTables = groupBy(waiting, ({ tabel }) => tabel);
+  return Object.fromEntries([...ofTables].map(([name, some]) => [name, some.flatMap(rowsIn)]));
+}
+
+export const forgetWaitingStatement = (waiting: readonly Waiting[]): BatchStatement => ({
+  statement: 'DELETE FROM tarikan_datang WHERE nomor IN (SELECT value FROM json_each(?))',
+  values: [JSON.stringify(waiting.map(({ nomor }) => nomor))],
+});
 
 /** The rows that still wait. */
 export async function readWaitingRows(): Promise<PulledTables> {
-  const waiting = await query<Waiting>("SELECT * FROM tarikan_datang WHERE tabel <> '' ORDER BY nomor");
-  const lists: Record<string, PulledRow[]> = {};
-  for (const one of waiting) for (const row of rowsIn(one)) (lists[one.tabel] ??= []).push(row);
-  return lists;
+  return listsIn(await query<Waiting>("SELECT * FROM tarikan_datang WHERE tabel <> '' ORDER BY nomor"));
 }
 
 export const forgetWaitingAnswer = () => runBatch([FORGET]);

@@ -1,6 +1,5 @@
 import type { NavigateFunction } from 'react-router';
 import { pathOf } from '@/lib/shell/screens';
-import { sinkronSegeraDanTunggu } from '@/lib/sync-request';
 import { nonaktifkanAkunBawaanLewatKode } from '@/services/accounts/akun-bawaan.service';
 import { isPinUsual } from '@/services/accounts/login-help.service';
 import { rapikanAkunBawaan } from '@/services/accounts/rapikan-akun-bawaan';
@@ -9,11 +8,10 @@ import { useAppStore } from '@/stores/app.store';
 import { sesiKini, useAuthStore } from '@/stores/auth.store';
 import { leaveSamplePrices } from '@/stores/new-data';
 import { routeAfterSignIn } from '@/stores/pintu-masuk';
-import { syncNow } from '@/sync/sync.service';
+import { fetchNow } from '@/sync/sync.service';
 
 const PULLING = 'Menarik menu dan data usaha';
 const UNFINISHED = 'Sebagian data belum tertarik. Tablet melanjutkannya sendiri di latar.';
-const PULL_MS = 300_000;
 /** Between two tries, each time twice as long. */
 const PAUSE_MS = { first: 3000, longest: 60_000 };
 
@@ -49,12 +47,10 @@ export async function finishConnecting(
   void navigate(isSignedIn ? routeAfterSignIn('pin') : pathOf('login'), { replace: true });
 }
 
-async function pullAll(onProgress: (text: string) => void): Promise<boolean> {
+/** What the tablet has sold by itself may take much longer to be sent than all that it needs takes to come. */
+function pullAll(onProgress: (text: string) => void): Promise<boolean> {
   // The last of them stays to be read for as long as everything is stored.
-  const { success, dilewati } = await syncNow(true, (_step, label, count) => {
+  return fetchNow((_step, label, count) => {
     if (count > 0) onProgress(label);
   });
-  // That run began before the tablet was linked, so the owner's account may not come with it.
-  if (dilewati === 'sedang-berjalan') return sinkronSegeraDanTunggu(PULL_MS);
-  return success && !dilewati;
 }

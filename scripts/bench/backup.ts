@@ -85,7 +85,7 @@ async function sellDuring(work: 'backup' | number): Promise<{ size: number; ms: 
 }
 
 /** Of all the browser's processes: how much more they take at most than now, in bytes. Linux alone tells it. */
-async function watchMemory(page: Page): Promise<{ end: () => Promise<number> }> {
+export async function watchMemory(page: Page): Promise<{ end: () => Promise<number> }> {
   const session = await page.context().browser()!.newBrowserCDPSession();
   const takenNow = async () => {
     const { processInfo } = await session.send('SystemInfo.getProcessInfo');

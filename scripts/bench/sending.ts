@@ -2,19 +2,22 @@ import { openApp, WITH_DATABASE } from '#test/browser/app';
 import { openShift, startBusiness } from '#test/browser/business';
 import { linkTo, shareMasters } from '#test/browser/linked-tablet';
 import { serveApp } from '#test/browser/serve';
-import { startCentralServer } from '#test/central-server/server';
+import { startCentralServer, type CentralServer } from '#test/central-server/server';
+import { watchMemory } from './backup';
 import { fillHistory, HISTORY } from './long-history';
 import { timePayments } from './payment';
 import { tellCount, tellRatio } from './tell';
 
-const ORDERS = 10_000;
-const WATCHED_MS = 5000;
+/** Half a year of 150 sales a day. */
+const ORDERS = 27_000;
+const LOOK_EVERY_MS = 500;
+const MB = 1024 * 1024;
 
-/** A tablet that was offline for weeks sends what it has sold, while its cashier goes on selling. */
+/** A café that has worked alone joins its business: all that it has sold is sent, while its cashier goes on selling. */
 export async function benchSending(): Promise<void> {
   const central = await startCentralServer();
   const server = await serveApp('.cache/bench-sending', central);
-  const { page, close } = await openApp(server.url + WITH_DATABASE);
+  const { page, close } = await openApp(server.url + WITH_DATABASE, { hasLittleMemory: true });
   try {
     await startBusiness(page);
     await openShift(page, '100000');
@@ -22,16 +25,21 @@ export async function benchSending(): Promise<void> {
     await page.evaluate(markUnsent);
     const quiet = await timePayments(page);
     await shareMasters(page, central);
+    const news = watchNews(central);
+    const memory = await watchMemory(page);
+    const start = performance.now();
     await linkTo(central, page);
-    const sent = () => central.business.sync.records.table('orders').size;
-    while (sent() === 0) await page.waitForTimeout(20);
+    const { records } = central.business.sync;
+    while (records.table('orders').size === 0) await page.waitForTimeout(20);
     const busy = await timePayments(page);
-    const [before, start] = [sent(), performance.now()];
-    await page.waitForTimeout(WATCHED_MS);
-    const aSecond = (sent() - before) / ((performance.now() - start) / 1000);
-    console.info(`\nwith ${ORDERS} orders that the central server doesn't have`);
+    while (!(await page.evaluate(isAllSent))) await page.waitForTimeout(LOOK_EVERY_MS);
+    const minutes = (performance.now() - start) / 60_000;
+    const most: number | null = await memory.end();
+    console.info(`\nwith ${ORDERS} sales that the central server doesn't have`);
     tellRatio('payment while they are sent', busy, quiet, 2);
-    tellCount('orders sent in a second', aSecond);
+    tellCount('until all have gone', minutes, ' min', '15 min');
+    tellCount('longest time without news', news.longestGapMs() / 1000, ' s', '90 s');
+    if (most !== null) tellCount('memory beyond the app', most / MB, ' MB', '300 MB');
   } finally {
     await close();
     await server.close();
@@ -39,9 +47,39 @@ export async function benchSending(): Promise<void> {
   }
 }
 
-/** Runs in the browser. */
+/** How long nobody has asked what is new. */
+function watchNews({ calls }: CentralServer) {
+  const asked = [performance.now()];
+  const seen = { push: calls.push.bind(calls) };
+  calls.push = (...more) => {
+    if (more.some(({ path }) => path.endsWith('/sync/pull'))) asked.push(performance.now());
+    return seen.push(...more);
+  };
+  return {
+    longestGapMs: () =>
+      Math.max(...[...asked.slice(1), performance.now()].map((time, index) => time - asked[index]!)),
+  };
+}
+
+/** Runs in the browser: as real sales leave it, with two movements of stock for each. */
 async function markUnsent(): Promise<void> {
-  for (const table of ['orders', 'order_items', 'audit_log']) {
-    await appDatabase.run(`UPDATE ${table} SET is_dirty = 1`);
+  for (const table of ['orders', 'audit_log']) await appDatabase.run(`UPDATE ${table} SET is_dirty = 1`);
+  for (const material of ['biji', 'susu']) {
+    await appDatabase.run(`INSERT INTO inventory_materials (id, name, unit) VALUES (?1, ?1, 'gram')`, [
+      material,
+    ]);
+    await appDatabase.run(
+      `INSERT INTO stock_mutations (id, outlet_id, material_id, type, quantity, reference_type, reference_id, created_at, is_dirty)
+       SELECT ?1 || id, outlet_id, ?1, 'order_deduct', -5, 'order', id, created_at, 1 FROM orders`,
+      [material],
+    );
   }
+}
+
+/** Runs in the browser. */
+async function isAllSent(): Promise<boolean> {
+  const left = await appDatabase.getFirst(
+    'SELECT 1 FROM orders WHERE is_dirty = 1 UNION ALL SELECT 1 FROM stock_mutations WHERE is_dirty = 1 LIMIT 1',
+  );
+  return left === null;
 }

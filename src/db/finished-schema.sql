@@ -832,6 +832,8 @@ WHEN NEW.used_count > OLD.used_count
 BEGIN
   SELECT RAISE(ABORT, 'Voucher sudah habis terpakai atau tidak aktif.');
 END;
+CREATE INDEX idx_loyalty_point_logs_unmarked ON loyalty_point_logs (id)
+WHERE synced_at IS NULL AND is_dirty = 0;
 CREATE INDEX idx_orders_push_gagal ON orders (is_dirty, push_gagal) WHERE push_gagal > 0;
 CREATE TABLE usulan_tertunda (
   tabel TEXT NOT NULL,
@@ -999,6 +1001,8 @@ CREATE TABLE teknisi (
   synced_at TEXT,
   is_dirty INTEGER NOT NULL DEFAULT 0
 , versi_lokal INTEGER NOT NULL DEFAULT 0);
+CREATE INDEX idx_purchase_order_items_pecahan ON purchase_order_items (purchase_order_id)
+WHERE total_cost <> ROUND(total_cost);
 CREATE TABLE category_label_map (
   category_id TEXT PRIMARY KEY,
   pakai INTEGER NOT NULL DEFAULT 0
@@ -1517,6 +1521,11 @@ CREATE TABLE tarikan_datang (
 );
 CREATE INDEX idx_tarikan_datang_tabel ON tarikan_datang (tabel);
 CREATE INDEX idx_tarikan_datang_induk ON tarikan_datang (induk) WHERE induk IS NOT NULL;
+CREATE INDEX idx_kot_tercetak_kiriman ON kot_tercetak (kiriman) WHERE kiriman IS NOT NULL;
+CREATE INDEX idx_cash_mutations_shift ON cash_mutations (shift_id);
+CREATE INDEX idx_shifts_outlet ON shifts (outlet_id, status, closed_at);
+CREATE INDEX idx_stock_mutations_jenis ON stock_mutations (type, created_at) WHERE type <> 'order_deduct';
+CREATE INDEX idx_attendances_terbuka ON attendances (user_id) WHERE clock_out IS NULL;
 CREATE INDEX idx_orders_kotor ON orders (outlet_id, status, push_gagal, synced_at, updated_at, created_at, is_dirty) WHERE is_dirty = 1;
 CREATE INDEX idx_stock_mutations_outlet_kotor ON stock_mutations (material_id, outlet_id, is_dirty) WHERE is_dirty = 1;
 CREATE INDEX idx_stock_mutations_urut_kotor ON stock_mutations (is_dirty + 0) WHERE is_dirty = 1;

@@ -26,6 +26,8 @@ const KEEP_FILES = {
   forceReinitIfPreviouslyFailed: true,
 };
 
+const CACHE_KB = 32 * 1024;
+
 const scope = globalThis as unknown as DedicatedWorkerGlobalScope;
 let engine: SqliteEngine | undefined;
 /** Open for as long as the engine's own files, which it doesn't show. */
@@ -84,6 +86,8 @@ async function openEngine(name: string): Promise<SqliteEngine> {
   const db = new pool.OpfsSAHPoolDb(`/${name}.db`);
   // Exclusive locking keeps the WAL index in memory, which this file system needs.
   db.exec('PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL;');
+  // A month's dishes lie scattered through the index of all years: with the usual 2 MB, each report reads them anew.
+  db.exec(`PRAGMA cache_size = -${CACHE_KB}`);
   // What a failed start has found stays as it is, log and all, for whoever has to save it.
   sqlite3.capi.sqlite3_db_config(db.pointer!, sqlite3.capi.SQLITE_DBCONFIG_NO_CKPT_ON_CLOSE, 1);
   return new SqliteEngine(sqlite3, db, fileOf(sqlite3, db));

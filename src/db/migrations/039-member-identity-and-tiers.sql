@@ -16,4 +16,7 @@ UPDATE loyalty_members SET
     WHERE log.member_id = loyalty_members.id AND log.reason = 'purchase'
   )
 WHERE total_spend = 0 AND visit_count = 0
-  AND id IN (SELECT member_id FROM loyalty_point_logs WHERE reason = 'purchase' AND order_id IS NOT NULL);
+  AND EXISTS (
+    SELECT 1 FROM loyalty_point_logs AS log
+    WHERE log.member_id = loyalty_members.id AND log.reason = 'purchase' AND log.order_id IS NOT NULL
+  );

@@ -142,7 +142,7 @@ async function idsInUse(
       ? remaining.map(({ row }) => row[kolom])
       : (
           await query<{ id: string }>(
-            `SELECT DISTINCT "${kolom}" AS id FROM "${tabel}" WHERE "${kolom}" IN (SELECT value FROM json_each(?))`,
+            `SELECT value AS id FROM json_each(?) WHERE value IN (SELECT "${kolom}" FROM "${tabel}")`,
             [JSON.stringify(ids)],
           )
         ).map(({ id }) => id);

@@ -64,7 +64,11 @@ export async function readCandidates(query: Query): Promise<Candidates> {
   const rows: Candidates = new Map();
   const floor = await findUntouchedRooms(query);
   const sold = new Set(
-    (await query<{ id: string }>('SELECT DISTINCT menu_item_id AS id FROM order_items')).map(({ id }) => id),
+    (
+      await query<{ id: string }>(
+        'SELECT id FROM menu_items WHERE EXISTS (SELECT 1 FROM order_items WHERE menu_item_id = menu_items.id)',
+      )
+    ).map(({ id }) => id),
   );
   for (const table of new Set([...SAMPLE_DATA_TABLES, ...NEEDS.map(([needing]) => needing)])) {
     const found = await query<Row & { rowid: number }>(`SELECT rowid AS rowid, * FROM ${table}`);
@@ -108,7 +112,7 @@ async function findUntouchedRooms(query: Query): Promise<Set<unknown>> {
      GROUP BY r.id
      HAVING MIN(t.is_active = 1 AND t.synced_at IS NULL AND t.pos_x IS NULL AND t.qr_token IS NULL
        AND t.current_order_id IS NULL
-       AND NOT EXISTS (SELECT 1 FROM orders WHERE table_id = t.id)
+       AND t.id NOT IN (SELECT table_id FROM orders WHERE table_id IS NOT NULL)
        AND NOT EXISTS (SELECT 1 FROM dining_reservations WHERE table_id = t.id)) = 1`,
   );
   const untouched = rooms.filter(({ name, sort_order, tables }) => {

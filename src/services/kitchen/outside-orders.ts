@@ -41,6 +41,7 @@ export async function findOutsideOrdersToPrint(outletId: string, pullStartIso: s
   const printers = await listKitchenPrinters();
   if (!labelPrinter && printers.length === 0) return [];
   const since = new Date(Date.parse(serverNowIso()) - KOT_WINDOW_MS).toISOString();
+  // The plus keeps SQLite from walking through all orders in their turn to find these few.
   const orders = await readQuietly<PulledOrder>(
     `SELECT o.id, local_order_number, status, created_at, updated_at, owner_device_id, asal_pusat,
        kot_nota.order_id IS NOT NULL AS isAdopted, ${HAS_MOVED_SQL} AS hasMoved,
@@ -49,7 +50,7 @@ export async function findOutsideOrdersToPrint(outletId: string, pullStartIso: s
      FROM orders AS o LEFT JOIN kot_nota ON kot_nota.order_id = o.id
      WHERE outlet_id = ?1 AND (o.${UNPAID_STATUS_SQL} OR o.created_at >= date(?3, '-1 day'))
        AND (synced_at >= ?2 OR (?4 AND kot_nota.order_id IS NULL) OR o.id IN (${WITH_PAID_ELSEWHERE_SQL}))
-       AND datetime(COALESCE(updated_at, created_at)) >= datetime(?3) ORDER BY created_at`,
+       AND datetime(COALESCE(updated_at, created_at)) >= datetime(?3) ORDER BY +created_at`,
     [outletId, pullStartIso, since, Number(hasMissed)],
   );
   hasMissed = true;

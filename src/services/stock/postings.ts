@@ -91,7 +91,7 @@ export function listOutstandingPostings(outletId: string | null = null): Promise
   return query(
     `SELECT posting.*, orders.local_order_number FROM inventory_postings AS posting
      LEFT JOIN orders ON orders.id = posting.order_id
-     WHERE posting.status <> 'done' AND (? IS NULL OR posting.outlet_id = ?)
+     WHERE posting.status IN ('pending', 'failed') AND (? IS NULL OR posting.outlet_id = ?)
      ORDER BY posting.created_at, posting.rowid`,
     [outletId, outletId],
   );

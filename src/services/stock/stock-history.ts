@@ -3,7 +3,8 @@ import { resolveOutletId } from '@/db/current-outlet';
 import { query, type SqlValue } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { addDaysToDate } from '@/lib/cash/expense-date';
-import { wibDayBounds } from '@/lib/time';
+import type { StockMovementType } from '@/lib/stock/movement-type';
+import { todayWib, wibDayBounds } from '@/lib/time';
 
 export interface StockMutationFilter {
   outletId?: string | null;
@@ -43,17 +44,38 @@ export const materialUsageQuery = (from: string, to: string) =>
 /** So many are listed unless more are asked for. */
 export const MOST_MUTATIONS = 200;
 
+const SOLD: StockMovementType = 'order_deduct';
+/** Of a material that is sold each day, they hold as many as are listed. */
+const LAST_DAYS = 30;
+
 /** An outlet's movements, the newest first. */
 export async function listStockMutations({
   limit = MOST_MUTATIONS,
   offset = 0,
   ...filter
 }: StockMutationFilter = {}): Promise<StockMutationRow[]> {
-  // One material's movements are found by it, all others by their time.
-  const outlet = filter.materialId ? 'gerak.outlet_id = ?' : '+gerak.outlet_id = ?';
-  const parts: [string, ...SqlValue[]][] = [[outlet, await resolveOutletId(filter.outletId)]];
-  if (filter.materialId) parts.push(['gerak.material_id = ?', filter.materialId]);
+  const asked = { ...filter, outletId: await resolveOutletId(filter.outletId), limit, offset };
+  const isRare = filter.type && filter.type !== SOLD;
+  if (!filter.materialId || isRare) return readMutations(asked, 'time');
+  const lately = addDaysToDate(filter.to || todayWib(), -LAST_DAYS);
+  const isLate = Boolean(filter.from && filter.from >= lately);
+  const last = await readMutations({ ...asked, from: isLate ? filter.from : lately }, 'time');
+  return isLate || last.length === limit ? last : readMutations(asked, 'material');
+}
+
+type MutationsAsked = StockMutationFilter & { outletId: string; limit: number; offset: number };
+
+/** The plus keeps SQLite from the index that isn't meant. */
+function readMutations(
+  { limit, offset, ...filter }: MutationsAsked,
+  by: 'time' | 'material',
+): Promise<StockMutationRow[]> {
+  const sign = by === 'time' ? '+' : '';
+  const parts: [string, ...SqlValue[]][] = [[`${sign}gerak.outlet_id = ?`, filter.outletId]];
+  if (filter.materialId) parts.push([`${sign}gerak.material_id = ?`, filter.materialId]);
   if (filter.type) parts.push(['gerak.type = ?', filter.type]);
+  // Said once more for the index, which leaves out the many that were sold.
+  if (filter.type && filter.type !== SOLD) parts.push([`gerak.type <> '${SOLD}'`]);
   if (filter.from) parts.push([SINCE, ...since(filter.from)]);
   if (filter.to) parts.push([UNTIL, ...until(filter.to)]);
   return query(

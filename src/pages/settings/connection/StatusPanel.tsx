@@ -16,7 +16,8 @@ import type { SyncRun } from './use-sync-run';
 export function StatusPanel({ outletId, run }: { outletId: string; run: SyncRun }) {
   const mode = useAppStore((state) => state.mode);
   const isLinked = useAppStore((state) => state.settings.sync_server_ready === '1');
-  const statusRead = useQuery({ ...syncStatusQuery(outletId), enabled: outletId !== '' });
+  // On a tablet that sends nothing, all that it has ever sold would be counted.
+  const statusRead = useQuery({ ...syncStatusQuery(outletId), enabled: isLinked && outletId !== '' });
   const status = statusRead.data;
   const { data: stuck } = useQuery(stuckDataQuery(outletId));
   const pending = status?.pendingCount;

@@ -1,6 +1,7 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { useEffect, useState } from 'react';
 import { messageOf } from '@/lib/message-of';
+import { useAppStore } from '@/stores/app.store';
 import { describeRun, type RunOutcome } from '@/sync/run-outcome';
 import { SENDING_STEP } from '@/sync/push/push.service';
 import { syncNow } from '@/sync/sync.service';
@@ -21,7 +22,8 @@ interface Run {
 
 /** A run that is watched from step to step. It goes on when nobody watches any more. */
 export function useSyncRun(outletId: string) {
-  const { data: status } = useQuery({ ...syncStatusQuery(outletId), enabled: outletId !== '' });
+  const isLinked = useAppStore((state) => state.settings.sync_server_ready === '1');
+  const { data: status } = useQuery({ ...syncStatusQuery(outletId), enabled: isLinked && outletId !== '' });
   const cache = useQueryClient();
   const [run, setRun] = useState<Run | null>(null);
   const [isWatched, setWatched] = useState(false);

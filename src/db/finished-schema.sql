@@ -410,7 +410,6 @@ CREATE TABLE audit_log (
   created_at TEXT NOT NULL
 , shift_id TEXT, device_code TEXT, approved_by TEXT, amount_before REAL, amount_after REAL, synced_at TEXT, is_dirty INTEGER NOT NULL DEFAULT 1, versi_lokal INTEGER NOT NULL DEFAULT 0);
 CREATE INDEX idx_audit_created_at ON audit_log (created_at);
-CREATE INDEX idx_audit_category ON audit_log (category);
 CREATE INDEX idx_audit_user_id ON audit_log (user_id);
 CREATE INDEX idx_audit_target_id ON audit_log (target_id);
 CREATE TABLE sync_log (
@@ -761,7 +760,6 @@ CREATE TABLE refunds (
 , jenis TEXT NOT NULL DEFAULT 'penuh', versi_lokal INTEGER NOT NULL DEFAULT 0, saldo_amount REAL NOT NULL DEFAULT 0);
 CREATE INDEX idx_refunds_shift ON refunds (shift_id);
 CREATE INDEX idx_refunds_at ON refunds (refund_at);
-CREATE INDEX idx_audit_log_shift ON audit_log (shift_id);
 CREATE INDEX idx_audit_log_action ON audit_log (action);
 CREATE UNIQUE INDEX idx_loyalty_members_nik ON loyalty_members (outlet_id, nik) WHERE nik IS NOT NULL;
 CREATE TABLE menu_item_components (

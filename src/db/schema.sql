@@ -443,7 +443,6 @@ CREATE TABLE IF NOT EXISTS audit_log (
   created_at TEXT NOT NULL
 );
 CREATE INDEX IF NOT EXISTS idx_audit_created_at ON audit_log (created_at);
-CREATE INDEX IF NOT EXISTS idx_audit_category ON audit_log (category);
 CREATE INDEX IF NOT EXISTS idx_audit_user_id ON audit_log (user_id);
 CREATE INDEX IF NOT EXISTS idx_audit_target_id ON audit_log (target_id);
 

@@ -5,3 +5,6 @@ CREATE INDEX IF NOT EXISTS idx_shifts_outlet ON shifts (outlet_id, status, close
 -- Nearly all movements are sales, which are found by their time.
 CREATE INDEX IF NOT EXISTS idx_stock_mutations_jenis ON stock_mutations (type, created_at) WHERE type <> 'order_deduct';
 CREATE INDEX IF NOT EXISTS idx_attendances_terbuka ON attendances (user_id) WHERE clock_out IS NULL;
+-- The log is read by its time and by what it is about. Each entry was written into these, too.
+DROP INDEX IF EXISTS idx_audit_category;
+DROP INDEX IF EXISTS idx_audit_log_shift;

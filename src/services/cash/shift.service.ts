@@ -32,7 +32,7 @@ export async function shiftRecapPeople(
      LEFT JOIN users AS kasir ON kasir.id = s.user_id
      LEFT JOIN outlets AS o ON o.id = s.outlet_id
      LEFT JOIN audit_log AS a ON a.id = (
-       SELECT id FROM audit_log WHERE target_id = s.id AND category = 'shift' AND action = 'close'
+       SELECT id FROM audit_log WHERE target_id = s.id AND +category = 'shift' AND +action = 'close'
        ORDER BY created_at DESC LIMIT 1)
      LEFT JOIN users AS penutup ON penutup.id = a.user_id
      LEFT JOIN users AS penyetuju ON penyetuju.id = a.approved_by

@@ -20,6 +20,7 @@ export function keepFilesInMemory(): { kept: Map<string, Blob | string>; broken:
     return data === undefined ? null : new Blob([data]);
   });
   vi.spyOn(files, 'remove').mockImplementation(async (place, path) => void kept.delete(keyOf(place, path)));
+  vi.spyOn(files, 'handOut').mockResolvedValue();
   vi.spyOn(files, 'list').mockImplementation(async (place, folder) => {
     const start = keyOf(place, folder && `${folder}/`);
     const isElsewhere = (key: string) => place === 'app' && /^(cache|documents|download)\//.test(key);

@@ -30,7 +30,7 @@ interface TransactionTools {
 const NAME = 'sorvena';
 const CHUNK_WITHOUT_FOREIGN_KEYS = 500;
 /** Read in one turn of the queue, while others wait. */
-const FILE_PIECE = 1024 * 1024;
+const FILE_PIECE = 512 * 1024;
 const OPENED_ANEW = 'Data Sorvena baru saja dibuka ulang. Coba sekali lagi.';
 
 let connection: SqliteConnection | undefined;

@@ -1,19 +1,30 @@
 /// <reference lib="webworker" />
-import { openFolder } from './open-folder';
+import { openFolder, UNFINISHED } from './open-folder';
 import { release } from './release';
 import { answerCalls } from './worker-calls';
 
 export type FileWriterOperation = keyof typeof operations;
 
 const PIECE_BYTES = 4 * 1024 * 1024;
+/** A cheap tablet stores so much within some 20 ms. */
+const FLUSHED_BYTES = 512 * 1024;
 
+/** Every browser that keeps the database has it, and the types don't. */
+type Movable = FileSystemFileHandle & {
+  move: (folder: FileSystemDirectoryHandle, name: string) => Promise<void>;
+};
+
+let folder: FileSystemDirectoryHandle;
+let name: string;
 let file: FileSystemSyncAccessHandle;
 let size = 0;
 
 const operations = {
-  async begin(folders: readonly string[], name: string): Promise<void> {
-    const folder = await openFolder(folders, true);
-    file = await (await folder.getFileHandle(name, { create: true })).createSyncAccessHandle();
+  async begin(folders: readonly string[], itsName: string): Promise<void> {
+    folder = await openFolder(folders, true);
+    name = itsName;
+    const unfinished = await folder.getFileHandle(name + UNFINISHED, { create: true });
+    file = await unfinished.createSyncAccessHandle();
     file.truncate(0);
   },
 
@@ -24,17 +35,29 @@ const operations = {
     }
   },
 
-  end(): void {
-    file.flush();
+  /** What was there under this name before is gone only now. */
+  async end(): Promise<void> {
     file.close();
+    const unfinished = (await folder.getFileHandle(name + UNFINISHED)) as Movable;
+    await unfinished.move(folder, name);
+  },
+
+  async drop(): Promise<void> {
+    file.close();
+    await folder.removeEntry(name + UNFINISHED);
   },
 };
 
 answerCalls(operations);
 
 function append(piece: Uint8Array<ArrayBuffer>): void {
-  // A disk that fills up takes only a part, and says so by the number alone.
-  if (file.write(piece, { at: size }) < piece.length) throw new DOMException('', 'QuotaExceededError');
-  size += piece.length;
+  for (let from = 0; from < piece.length; from += FLUSHED_BYTES) {
+    const part = piece.subarray(from, from + FLUSHED_BYTES);
+    // A disk that fills up takes only a part, and says so by the number alone.
+    if (file.write(part, { at: size }) < part.length) throw new DOMException('', 'QuotaExceededError');
+    // What gathers in the disk's cache would have to be written before the next sale is.
+    file.flush();
+    size += part.length;
+  }
   release(piece);
 }

@@ -18,7 +18,7 @@ export interface StoredFile {
   changedAt: number;
 }
 
-/** What is too much for the memory comes in pieces. */
+/** What is too much for the memory comes in pieces, each of which is handed over. */
 export type FileContent = Blob | string | AsyncIterable<Uint8Array<ArrayBuffer>>;
 
 export interface FileStore {
@@ -37,27 +37,21 @@ export interface FileStore {
   remove: (place: FilePlace, path: string) => Promise<void>;
   /** All files in the folder and below it. */
   list: (place: FilePlace, folder: string) => Promise<StoredFile[]>;
+  /** Lets people have a file of their Documents where they can't go there themselves. */
+  handOut: (path: string) => Promise<void>;
   /** Where other apps find the file; empty in a browser, whose private files no other app can read. */
   address: (place: FilePlace, path: string) => Promise<string>;
 }
 
-/** Behind the name of what isn't written whole yet. A browser that is ended leaves it there, and lists it. */
-export const UNFINISHED = '.crswap';
+/** More than this at once would hold up whoever stores a sale meanwhile. */
+const SMALL_BYTES = 4 * 1024 * 1024;
 
 export const files: FileStore = {
   async write(place, path, data, { quiet = false } = {}) {
     const { folders, name } = parsePath(path);
-    let file: FileSystemFileHandle | undefined;
-    if (place !== 'download') {
-      const folder = await openFolder([place, ...folders], true);
-      file = await folder.getFileHandle(name, { create: true });
-      if ('createWritable' in file) await fill(await file.createWritable(), data);
-      else await writeInWorker([place, ...folders], name, data);
-    }
-    if ((place === 'documents' || place === 'download') && !quiet) {
-      // What has come in pieces is there only once.
-      offerDownload(name, file && isInPieces(data) ? await file.getFile() : await wholeOf(data));
-    }
+    if (place === 'download') offerDownload(name, await wholeOf(data));
+    else await store([place, ...folders], name, data);
+    if (place === 'documents' && !quiet) await files.handOut(path);
     return path;
   },
   async read(place, path) {
@@ -88,6 +82,10 @@ export const files: FileStore = {
       throw error;
     }
   },
+  async handOut(path) {
+    const file = await files.read('documents', path);
+    if (file) offerDownload(parsePath(path).name, file);
+  },
   address: async () => '',
 };
 
@@ -117,15 +115,16 @@ export async function wholeOf(data: FileContent): Promise<Blob> {
   return new Blob(parts);
 }
 
-async function* piecesOf(data: FileContent): AsyncGenerator<Blob | Uint8Array<ArrayBuffer>> {
-  if (isInPieces(data)) yield* data;
-  else yield await wholeOf(data);
-}
-
 /** The new content takes the old one's place only when it is complete. */
-async function fill(stream: FileSystemWritableFileStream, data: FileContent): Promise<void> {
+async function store(folders: readonly string[], name: string, data: FileContent): Promise<void> {
+  const isSmall = !isInPieces(data) && (typeof data === 'string' || data.size <= SMALL_BYTES);
+  if (!isSmall || !('createWritable' in FileSystemFileHandle.prototype)) {
+    return writeInWorker(folders, name, data);
+  }
+  const file = await (await openFolder(folders, true)).getFileHandle(name, { create: true });
+  const stream = await file.createWritable();
   try {
-    for await (const piece of piecesOf(data)) await stream.write(piece);
+    await stream.write(data);
     await stream.close();
   } catch (error) {
     await stream.abort().catch(() => undefined);
@@ -133,15 +132,22 @@ async function fill(stream: FileSystemWritableFileStream, data: FileContent): Pr
   }
 }
 
-/** The only way in Safari before 26. */
+/** The only way in Safari before 26, and the only one that goes on writing without holding up a sale. */
 async function writeInWorker(folders: readonly string[], name: string, data: FileContent): Promise<void> {
   const worker = new Worker(new URL('./file-writer.worker.ts', import.meta.url), { type: 'module' });
-  const { call, refuse } = callsTo<FileWriterOperation>(worker);
+  const { call, callWith, refuse } = callsTo<FileWriterOperation>(worker);
   worker.onerror = () => refuse('Berkas tidak bisa disimpan. Tutup Sorvena, buka lagi, lalu coba lagi.');
   try {
     await call('begin', folders, name);
-    for await (const piece of piecesOf(data)) await call('add', piece);
-    await call('end');
+    try {
+      if (isInPieces(data)) {
+        for await (const piece of data) await callWith({ transfer: [piece.buffer] }, 'add', piece);
+      } else await call('add', await wholeOf(data));
+      await call('end');
+    } catch (error) {
+      await call('drop').catch(() => undefined);
+      throw error;
+    }
   } finally {
     worker.terminate();
   }

@@ -1,3 +1,6 @@
+/** Behind the name of what isn't written whole yet. A browser that is ended leaves it there, and lists it. */
+export const UNFINISHED = '.crswap';
+
 /** A folder of the browser's private file system. */
 export async function openFolder(
   path: readonly string[],

@@ -19,18 +19,22 @@ export interface ScratchDatabases {
 /** The engine's own, for where there is no disk of the browser's kind. */
 const IN_MEMORY = 'memdb';
 
-/** Databases that nobody needs for long, on the disk: years of sales are too much for a tablet's memory. */
-export async function scratchDatabases(): Promise<ScratchDatabases> {
+/**
+ * Databases that nobody needs for long, on the disk: years of sales are too much for a tablet's memory. Fails, before
+ * anything is written, where the disk hasn't room for so many bytes.
+ */
+export async function scratchDatabases(room: number): Promise<ScratchDatabases> {
+  const hasDisk = 'FileSystemFileHandle' in globalThis;
+  if (hasDisk) await askForRoom(room);
   const sqlite3 = await loadSqlite();
-  const pool =
-    'FileSystemFileHandle' in globalThis
-      ? await sqlite3.installOpfsSAHPoolVfs({
-          name: SCRATCH_FOLDER,
-          directory: `/${SCRATCH_FOLDER}`,
-          initialCapacity: 4,
-          clearOnInit: true,
-        })
-      : null;
+  const pool = hasDisk
+    ? await sqlite3.installOpfsSAHPoolVfs({
+        name: SCRATCH_FOLDER,
+        directory: `/${SCRATCH_FOLDER}`,
+        initialCapacity: 4,
+        clearOnInit: true,
+      })
+    : null;
   const open: Database[] = [];
   return {
     open(name) {
@@ -47,6 +51,19 @@ export async function scratchDatabases(): Promise<ScratchDatabases> {
       await pool?.removeVfs();
     },
   };
+}
+
+/** A file asks for its length and gives it back: what the browser says of free room is made up, against trackers. */
+async function askForRoom(bytes: number): Promise<void> {
+  const root = await navigator.storage.getDirectory();
+  const folder = await root.getDirectoryHandle(SCRATCH_FOLDER, { create: true });
+  const file = await (await folder.getFileHandle('ruang', { create: true })).createSyncAccessHandle();
+  try {
+    file.truncate(bytes);
+  } finally {
+    file.close();
+    await root.removeEntry(SCRATCH_FOLDER, { recursive: true });
+  }
 }
 
 function* textsOf({ wasm }: Sqlite3Static, db: Database, sql: string): Generator<Uint8Array> {

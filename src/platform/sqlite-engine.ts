@@ -83,7 +83,8 @@ export class SqliteEngine {
   }
 
   holdFile(): number {
-    this.#db.exec('PRAGMA wal_checkpoint(TRUNCATE)');
+    // The log keeps its room: the next sales would have to ask for it anew, behind whatever else is being written.
+    this.#db.exec('PRAGMA wal_checkpoint(FULL)');
     // While somebody still reads, SQLite leaves what is written in the log.
     this.#moment = this.#db.prepare('SELECT 1 FROM sqlite_schema');
     this.#moment.step();

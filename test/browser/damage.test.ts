@@ -56,8 +56,8 @@ test('data that is deleted in the browser under the open app can still be had as
   const file = new Blob([await readFile(await (await downloading).path())]);
   const envelope = (await parseBackupEnvelope(file))!;
   const dek = await unwrapBackupKey(envelope.bungkus, 'kopi-susu-7');
-  const payload = await wholeOf(openBackup(file, envelope, dek));
-  expect(await payload.text()).toContain('Warung Ratna');
+  const { found } = await openBackup(file, envelope, dek, wholeOf);
+  expect(await found.text()).toContain('Warung Ratna');
 
   await screen.getByRole('button', { name: 'Buka lagi Sorvena' }).click();
   await page.getByText('Pertama kali memakai tablet ini?').waitFor();

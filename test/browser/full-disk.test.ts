@@ -37,11 +37,21 @@ test('a full disk is named to the cashier, who takes the same payment once there
   await page.getByRole('button', { name: 'Transaksi baru' }).waitFor();
 });
 
-test('a start without room says so, and the next one finds the data', async () => {
-  const { page } = await openForTest();
+test('a backup without room leaves what there is to the sales, and a start without any says so', async () => {
+  const { page } = await openForTest(WITH_DATABASE);
   await page.getByText('Email', { exact: true }).waitFor();
   const cdp = await page.context().newCDPSession(page);
   const { origin } = new URL(page.url());
+  await cdp.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 60 * 1024 * 1024 });
+  const failure = await page.evaluate(async () => {
+    const { perform } = await appDatabase.dataSafety();
+    const task = { kept: { a: '', b: '' }, pin: '', password: 'rahasia-1' };
+    await perform({ ...task, act: 'changePassword' });
+    return perform({ ...task, act: 'backUp' }).catch((error: Error) => error.message);
+  });
+  expect(failure).toMatch(/^Penyimpanan tablet tidak cukup untuk membuat cadangan: dibutuhkan [\d.]+ MB/);
+  await storeOrder(page, 'terjual');
+
   await cdp.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1 });
   await page.reload();
   await page.getByText(CANT_STORE).waitFor();

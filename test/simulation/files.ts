@@ -53,6 +53,7 @@ export function storeIn(kept: Map<string, BytesAtOnce>, now: () => number): File
           changedAt,
         }));
     },
+    handOut: async () => undefined,
     address: async () => '',
   };
 }

@@ -1,8 +1,10 @@
 import { release } from '@/platform/release';
 import { recordOf, parseObject } from '@/lib/parse-object';
+import { resultOf } from '@/lib/result-of';
+import { isSameBytes } from '@/lib/same-bytes';
 import { base64Text, bytesOfLetters, fromBase64, toBase64 } from './base64';
 import { passwordKey, randomBytes, type BackupKeyRecord, type BackupKeyWrap } from './backup-key';
-import { BLOCK_BYTES, sealInPieces, TAG_BYTES } from './gcm';
+import { BLOCK_BYTES, sealInPieces, TAG_BYTES, type Seal } from './gcm';
 
 /** What stands in a file before the encrypted data. */
 export interface BackupEnvelope {
@@ -22,8 +24,13 @@ const TAIL = '"}';
 const LEGACY_NONCE_BYTES = 16;
 const LEGACY_SALT = 'qomvelt-cadrif-ponerux';
 const LEGACY_ITERATIONS = 100_000;
-/** A long history is hundreds of MB, so that it goes through in pieces. Divisible by 3, by 4 and by 16. */
-const PIECE_BYTES = 3 * 1024 * 1024;
+/**
+ * A long history is hundreds of MB, so that it goes through in pieces, each of which a cheap tablet is done with before a
+ * cashier notices. Divisible by 3, by 4 and by 16.
+ */
+const PIECE_BYTES = 768 * 1024;
+/** The browser holds what it opens three times. */
+const OPENED_AT_ONCE = 30 * 1024 * 1024;
 
 type Bytes = Uint8Array<ArrayBuffer>;
 
@@ -54,16 +61,57 @@ export async function parseBackupEnvelope(file: Blob): Promise<BackupEnvelope | 
   return isOurs && bungkus ? { kunci, iv, bungkus: bungkus as BackupKeyWrap, start: end } : null;
 }
 
+/** Any part of what a file holds. Each is good until the next is read. */
+export type ReadContent = (from: number, to: number) => Promise<Bytes>;
+
 /**
- * What the file holds, piece by piece. None of it may be used before the last piece has come: only then it is known to
- * be what was sealed.
+ * What is found in a file's content, and the way to its parts. Only with the last piece it is known that the content is what
+ * was sealed: before that, neither is handed out.
  */
-export async function* openBackup(
+export async function openBackup<Found>(
+  file: Blob,
+  envelope: BackupEnvelope,
+  dek: Bytes,
+  look: (pieces: AsyncIterable<Bytes>) => Promise<Found>,
+  onProgress?: (share: number) => void,
+): Promise<{ found: Found; read: ReadContent }> {
+  const checked: { read?: ReadContent } = {};
+  async function* pieces(): AsyncGenerator<Bytes> {
+    checked.read = yield* contentOf(file, envelope, dek, onProgress);
+  }
+  const found = await look(pieces());
+  return { found, read: checked.read ?? refuse() };
+}
+
+/** What stands before the data of a file that opens to its end. Fails for any other. */
+export function checkBackup(file: Blob, dek: Bytes): Promise<BackupEnvelope> {
+  return resultOf(checkInSteps(file, dek));
+}
+
+/** The same for whoever has to let others go first now and then. */
+export async function* checkInSteps(
+  file: Blob,
+  dek: Bytes,
+  onProgress?: (share: number) => void,
+): AsyncGenerator<void, BackupEnvelope> {
+  const envelope = (await parseBackupEnvelope(file)) ?? refuse();
+  const byBrowser = file.size <= OPENED_AT_ONCE ? await openAtOnce(file, envelope, dek) : null;
+  let from = 0;
+  for await (const piece of contentOf(file, envelope, dek, onProgress)) {
+    if (byBrowser && !isSameBytes(piece, byBrowser.subarray(from, from + piece.length))) refuse();
+    from += piece.length;
+    yield;
+  }
+  return envelope;
+}
+
+/** Gives the way to its parts at the end, and fails there for what isn't as it was sealed. */
+async function* contentOf(
   file: Blob,
   envelope: BackupEnvelope,
   dek: Bytes,
   onProgress?: (share: number) => void,
-): AsyncGenerator<Bytes> {
+): AsyncGenerator<Bytes, ReadContent> {
   try {
     const { size, seal, read } = await sealedIn(file, envelope, dek);
     for (let from = 0; from < size; from += PIECE_BYTES) {
@@ -74,21 +122,14 @@ export async function* openBackup(
       release(piece);
       onProgress?.(Math.min((from + PIECE_BYTES) / size, 1));
     }
-    const tag = await read(size, size + TAG_BYTES);
-    if (seal.tag().every((byte, at) => byte === tag[at])) return;
+    if (isSameBytes(seal.tag(), await read(size, size + TAG_BYTES))) return partsOf(seal, read);
   } catch {
     // Whatever it is, the file can't be used.
   }
-  throw new Error(PESAN_CADANGAN_TAK_TERBUKA);
+  return refuse();
 }
 
-/** Reads anywhere in what a file holds that was opened to its end before. Each part is good until the next is read. */
-export async function readerOf(
-  file: Blob,
-  envelope: BackupEnvelope,
-  dek: Bytes,
-): Promise<(from: number, to: number) => Promise<Bytes>> {
-  const { seal, read } = await sealedIn(file, envelope, dek);
+function partsOf(seal: Seal, read: ReadContent): ReadContent {
   let last: Bytes | undefined;
   return async (from, to) => {
     if (last) release(last);
@@ -100,17 +141,17 @@ export async function readerOf(
   };
 }
 
-/** What stands before the data of a file that opens to its end. Fails for any other. */
-export async function checkBackup(
-  file: Blob,
-  dek: Bytes,
-  onProgress?: (share: number) => void,
-): Promise<BackupEnvelope> {
-  const envelope = await parseBackupEnvelope(file);
-  if (!envelope) throw new Error(PESAN_CADANGAN_TAK_TERBUKA);
-  const pieces = openBackup(file, envelope, dek, onProgress);
-  while (!(await pieces.next()).done);
-  return envelope;
+/**
+ * A second opinion. Backups are sealed and opened in our own way: of a fault in it, nobody would know until the day on
+ * which one is needed.
+ */
+async function openAtOnce(file: Blob, { iv, start }: BackupEnvelope, dek: Bytes): Promise<Bytes> {
+  const key = await crypto.subtle.importKey('raw', dek, 'AES-GCM', false, ['decrypt']);
+  return decrypt(() => fromBase64(iv), await readBase64(file.slice(start, -TAIL.length)), key);
+}
+
+function refuse(): never {
+  throw new Error(PESAN_CADANGAN_TAK_TERBUKA);
 }
 
 async function sealedIn(file: Blob, { iv, start }: BackupEnvelope, dek: Bytes) {

@@ -1,4 +1,5 @@
 import { technicalTextOf } from '@/lib/message-of';
+import { isSameBytes } from '@/lib/same-bytes';
 import { files, type FileContent, type FilePlace } from '@/platform/files';
 import { release } from '@/platform/release';
 
@@ -48,14 +49,15 @@ export function timedFileName(prefix: string, extension: string, time = new Date
 export async function saveToBackupFolder(
   name: string,
   { content, isWhole }: ToSave,
-  options?: { quiet?: boolean },
+  { quiet = false } = {},
 ): Promise<SavedFile> {
   const path = `${FOLDER}/${name}`;
   const failures: string[] = [];
   for (const directory of BACKUP_DIRECTORIES) {
     try {
-      await files.write(directory, path, content(), options);
+      await files.write(directory, path, content(), { quiet: true });
       const ukuranBytes = await verifyFile(directory, path, isWhole);
+      if (directory === 'documents' && !quiet) await files.handOut(path);
       const uri = await files.address(directory, path);
       const lokasi = uri
         ? readableLocation(uri)
@@ -175,8 +177,7 @@ async function isSame(one: Blob, other: Blob): Promise<boolean> {
         async (blob) => new Uint8Array(await blob.slice(from, from + PIECE_BYTES).arrayBuffer()),
       ),
     );
-    // A plain loop, as the counter's thread runs it: a function for each byte would hold up taps.
-    for (let at = 0; at < ours!.length; at += 1) if (ours![at] !== theirs![at]) return false;
+    if (!isSameBytes(ours!, theirs!)) return false;
     release(ours!);
     release(theirs!);
   }

@@ -1,4 +1,6 @@
-import { databaseFile } from '@/db/background';
+import { databaseFile, getFirst } from '@/db/background';
+import { counterAtRest } from '@/db/database';
+import { formatFileSize } from '@/lib/file-size';
 import { createSequences } from '@/lib/one-at-a-time';
 import { release } from '@/platform/release';
 import { emptyScratchFolder } from '@/platform/scratch-folder';
@@ -8,6 +10,7 @@ import type { BackupOperations } from './backup.worker';
 export type BackupWorker = WorkerCalls<keyof BackupOperations>;
 
 const inSequence = createSequences();
+const LEFT_FOR_SALES = 64 * 1024 * 1024;
 
 /** Lends the worker for as long as the work takes: what it holds of a long history is gone afterwards. */
 export async function withBackupWorker<Result>(
@@ -37,7 +40,7 @@ export function withDatabaseCopy<Result>(
   return inSequence(['copy'], () =>
     withBackupWorker(async (worker) => {
       try {
-        await worker.call('beginCopy');
+        await begin(worker);
         let at = 0;
         for await (const piece of databaseFile(onProgress)) {
           const { length } = piece;
@@ -52,19 +55,47 @@ export function withDatabaseCopy<Result>(
   );
 }
 
+async function begin(worker: BackupWorker): Promise<void> {
+  const database = await getFirst<{ size: number }>(
+    'SELECT page_count * page_size AS size FROM pragma_page_count, pragma_page_size',
+  );
+  // Beside the copy lies what is made of it, which names each column in each row.
+  const room = database!.size * 3 + LEFT_FOR_SALES;
+  try {
+    await worker.call('beginCopy', room);
+  } catch (error) {
+    if (!(error instanceof Error && error.name === 'QuotaExceededError')) throw error;
+    throw new Error(
+      `Penyimpanan tablet tidak cukup untuk membuat cadangan: dibutuhkan ${formatFileSize(room)} kosong. Hapus foto, video, atau aplikasi yang tidak dipakai, lalu coba lagi.`,
+      { cause: error },
+    );
+  }
+}
+
 /** Of an app that was ended in the middle of a backup. */
 export function removeLeftCopy(): Promise<void> {
   return inSequence(['copy'], emptyScratchFolder);
 }
 
-/** What the worker has begun to make, as it comes. */
-export async function* madeBy(
+/** Goes on with what the worker has begun, each time that nobody at the counter needs the tablet. */
+export async function* stepsOf<Step, Result>(
   { callWith }: BackupWorker,
   onProgress?: (share: number) => void,
-): AsyncGenerator<Uint8Array<ArrayBuffer>> {
+): AsyncGenerator<Step, Result> {
   for (;;) {
-    const piece = await callWith<Uint8Array<ArrayBuffer> | null>({ onProgress }, 'nextPiece');
-    if (!piece) return;
+    await counterAtRest();
+    const { value, done } = await callWith<IteratorResult<Step, Result>>({ onProgress }, 'nextStep');
+    if (done) return value;
+    yield value;
+  }
+}
+
+/** What the worker has begun to make, as it comes. */
+export async function* madeBy(
+  worker: BackupWorker,
+  onProgress?: (share: number) => void,
+): AsyncGenerator<Uint8Array<ArrayBuffer>> {
+  for await (const piece of stepsOf<Uint8Array<ArrayBuffer>, void>(worker, onProgress)) {
     yield piece;
     release(piece);
   }

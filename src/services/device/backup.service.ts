@@ -5,6 +5,7 @@ import { insertRow } from '@/db/statements';
 import type { BackupEnvelope } from '@/lib/backup/backup-format';
 import type { BackupKeyRecord } from '@/lib/backup/backup-key';
 import type { PayloadHead } from '@/lib/backup/payload';
+import { resultOf } from '@/lib/result-of';
 import { stagesOf } from '@/lib/stages';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
@@ -17,7 +18,7 @@ import {
   type ToSave,
 } from './backup-folder';
 import { loadBackupKey } from './backup-keys';
-import { madeBy, withDatabaseCopy } from './backup-worker';
+import { madeBy, stepsOf, withDatabaseCopy } from './backup-worker';
 
 export const LAST_BACKUP_KEY = 'last_backup_date';
 
@@ -82,8 +83,8 @@ export async function withSealedDatabase<Result>(
         yield* madeBy(worker, stage(0.85));
       },
       async isWhole(written) {
-        const options = { onProgress: stage(1) };
-        const { bungkus } = await worker.callWith<BackupEnvelope>(options, 'check', written, key.dek);
+        await worker.call('check', written, key.dek);
+        const { bungkus } = await resultOf(stepsOf<void, BackupEnvelope>(worker, stage(1)));
         return JSON.stringify(bungkus) === JSON.stringify(key.bungkus);
       },
     });

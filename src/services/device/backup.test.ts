@@ -80,7 +80,7 @@ test('a backup from elsewhere never takes the place of one that lies here, and h
   expect([device.kept.size, device.kept.get(path)]).toEqual([2, own]);
 });
 
-const PIECE = 3 * 1024 * 1024;
+const PIECE = 768 * 1024;
 test.each([0, 1, PIECE, PIECE + 17, 2 * PIECE + 1])(
   'what is sealed in pieces opens as a whole: %i bytes',
   async (size) => {
@@ -88,7 +88,8 @@ test.each([0, 1, PIECE, PIECE + 17, 2 * PIECE + 1])(
     const payload = new Uint8Array(size).map((_, at) => at * 7 + at / 1000);
     const sealed = await wholeOf(sealBackup([payload.subarray(0, 1000), payload.subarray(1000)], key));
     const envelope = (await parseBackupEnvelope(sealed))!;
-    const opened = (file: Blob) => wholeOf(openBackup(file, envelope, key.dek)).then((data) => data.bytes());
+    const opened = (file: Blob) =>
+      openBackup(file, envelope, key.dek, wholeOf).then(({ found }) => found.bytes());
     expect(Buffer.compare(await opened(sealed), payload)).toBe(0);
     // Other versions leave it to the browser.
     const text = await sealed.text();
@@ -100,6 +101,8 @@ test.each([0, 1, PIECE, PIECE + 17, 2 * PIECE + 1])(
     const at = envelope.start + 1;
     const changed = [text.slice(0, at), text[at] === 'A' ? 'B' : 'A', text.slice(at + 1)];
     await expect(opened(new Blob(changed))).rejects.toThrow('tidak valid atau rusak');
+    const unread = openBackup(sealed, envelope, key.dek, async () => 'seadanya');
+    await expect(unread).rejects.toThrow('tidak valid atau rusak');
   },
 );
 
@@ -371,4 +374,9 @@ test('a backup that isn’t read back whole is none: it goes to the other folder
   await expect(backUp()).rejects.toThrow(
     /^Berkas tidak bisa disimpan di perangkat ini\. documents → .* \| app → /,
   );
+});
+
+test('a backup in which the browser itself reads something else is none', async () => {
+  vi.spyOn(crypto.subtle, 'decrypt').mockResolvedValue(new ArrayBuffer(5));
+  await expect(backUp()).rejects.toThrow('Berkas tidak bisa disimpan');
 });

@@ -1,11 +1,11 @@
 import { isDeviceLocalSetting } from '@/lib/backup/device-local-settings';
 import {
-  checkBackup,
+  checkInSteps,
   decryptLegacyBackup,
   openBackup,
-  readerOf,
   sealBackup,
   type BackupEnvelope,
+  type ReadContent,
 } from '@/lib/backup/backup-format';
 import type { BackupKeyRecord } from '@/lib/backup/backup-key';
 import {
@@ -32,14 +32,14 @@ const PIECE_BYTES = 4 * 1024 * 1024;
 let disk: ScratchDatabases;
 /** The app's database as it was at one moment. */
 let copy: ScratchDatabase;
-/** What is being made of it. */
-let made: Iterator<Bytes> | AsyncIterator<Bytes>;
-let opened: { payload: Payload; read: (from: number, to: number) => Promise<Bytes> };
+/** What is under way, of which the page asks for one step after the other. */
+let work: Iterator<unknown> | AsyncIterator<unknown>;
+let opened: { payload: Payload; read: ReadContent };
 let tell: (share: number) => void;
 
 const operations = {
-  async beginCopy(): Promise<void> {
-    disk = await scratchDatabases();
+  async beginCopy(room: number): Promise<void> {
+    disk = await scratchDatabases(room);
     copy = disk.open('salinan');
   },
 
@@ -57,7 +57,7 @@ const operations = {
 
   /** Begins a backup with every row of the copy, encrypted. */
   seal(head: PayloadHead, key: BackupKeyRecord): void {
-    made = sealBackup(writePayload(head, tablesOf(copy)), key);
+    work = sealBackup(writePayload(head, tablesOf(copy)), key);
   },
 
   /** Begins a copy for people who look for faults: whoever gets it must not be able to act as the tablet. */
@@ -68,23 +68,22 @@ const operations = {
     );
     // Written anew, since the old values would go on lying in the file's free room.
     copy.db.exec("VACUUM INTO '/bersih'");
-    made = piecesOf(clean.file);
+    work = piecesOf(clean.file);
   },
 
-  /** Of what was begun; null after the last one. */
-  async nextPiece(): Promise<Bytes | null> {
-    const { value, done } = await made.next();
-    return done ? null : value;
+  /** Begins to read a file, whose envelope is given at the end if all of it is right. */
+  check(file: Blob, dek: Bytes): void {
+    work = checkInSteps(file, dek, (share) => tell(share));
   },
 
-  check: (file: Blob, dek: Bytes) => checkBackup(file, dek, tell),
+  nextStep: async () => work.next(),
 
   /** What the file says of itself; its rows are fetched piece by piece. */
   async open(file: Blob, key: { envelope: BackupEnvelope; dek: Bytes } | CryptoKey): Promise<Payload> {
     if ('dek' in key) {
       const { envelope, dek } = key;
-      const payload = await readPayload(openBackup(file, envelope, dek, tell));
-      opened = { payload, read: await readerOf(file, envelope, dek) };
+      const { found, read } = await openBackup(file, envelope, dek, readPayload, tell);
+      opened = { payload: found, read };
     } else {
       const bytes = await decryptLegacyBackup(file, key, tell);
       opened = { payload: await readPayload([bytes]), read: async (from, to) => bytes.subarray(from, to) };

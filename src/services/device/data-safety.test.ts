@@ -313,10 +313,14 @@ describe('the daily backup', () => {
 
   test('goes to the downloads once a month, and whatever people ask for always does', async () => {
     await storeBackupKeyWithPassword('rahasia123');
+    const handOut = vi.mocked(files.handOut);
     for (const day of ['2026-11-30', '2026-12-01', '2026-12-02']) await at('09:00', day);
-    await createBackup(ids.outletId, ids.userId);
-    const isHandedOut = vi.mocked(files.write).mock.calls.map(([, , , options]) => !options?.quiet);
-    expect(isHandedOut).toEqual([true, true, false, true]);
+    expect(handOut.mock.calls).toEqual([
+      [expect.stringContaining('_20261130_')],
+      [expect.stringContaining('_20261201_')],
+    ]);
+    const { filePath } = await createBackup(ids.outletId, ids.userId);
+    expect(handOut).toHaveBeenLastCalledWith(filePath);
   });
 
   test('that ends the app isn’t begun at each start', async () => {

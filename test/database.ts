@@ -178,6 +178,7 @@ const connection: SqliteConnection = {
     }
     return engine.query(statement, values);
   },
+  look: async () => undefined,
   beginTransaction: async () => engine.beginTransaction(),
   commitTransaction: async () => engine.commitTransaction(),
   rollbackTransaction: async () => engine.rollbackTransaction(),

@@ -66,7 +66,10 @@ export type Database = ReturnType<typeof databaseIn>;
 /** The operations on the database, all in the one queue; the lane says whether a person waits for them. */
 export function databaseIn(lane: Lane) {
   const inLane = <T>(operation: (db: SqliteConnection) => Promise<T>): Promise<T> =>
-    inTurn(lane, async () => operation(hasEnded ? await initDatabase() : opened()));
+    inTurn(lane, async () => operation(await present()));
+  /** Of many steps: none begins with files that the browser has closed meanwhile. */
+  const workInLane = <T>(operation: (db: SqliteConnection) => Promise<T>): Promise<T> =>
+    inTurn(lane, async () => operation(await asking(withOpenFiles)));
   const write = async <T>(
     statements: readonly BatchStatement[],
     operation: (db: SqliteConnection) => Promise<T>,
@@ -117,7 +120,7 @@ export function databaseIn(lane: Lane) {
    */
   async function dalamTransaksiTanpaKunciAsing<T>(work: (tools: TransactionTools) => Promise<T>): Promise<T> {
     const written = new Set<string>();
-    const result = await inLane((db) => withoutForeignKeys(db, work, written));
+    const result = await workInLane((db) => withoutForeignKeys(db, work, written));
     tellWritten(written, lane === 'background');
     return result;
   }
@@ -125,11 +128,13 @@ export function databaseIn(lane: Lane) {
   /** Several reads with no write between them. The reader may use only the function it is given. */
   function bacaSerentak<T>(reader: (query: Query) => Promise<T>): Promise<T> {
     return asReader((note) =>
-      inLane((db) =>
-        reader((sql, values) => {
-          note(sql);
-          return queryOf(db)(sql, values);
-        }),
+      inTurn(lane, () =>
+        asking((db) =>
+          reader((sql, values) => {
+            note(sql);
+            return queryOf(db)(sql, values);
+          }),
+        ),
       ),
     );
   }
@@ -138,7 +143,7 @@ export function databaseIn(lane: Lane) {
   async function* databaseFile(
     onProgress?: (share: number) => void,
   ): AsyncGenerator<Uint8Array<ArrayBuffer>> {
-    const [held, size] = await inLane(async (db) => [db, await db.holdFile()] as const);
+    const [held, size] = await workInLane(async (db) => [db, await db.holdFile()] as const);
     try {
       for (let from = 0; from < size; from += FILE_PIECE) {
         yield await inLane((db) => {
@@ -263,6 +268,25 @@ async function withoutForeignKeys<T>(
   } finally {
     await db.execute('PRAGMA foreign_keys = ON;', false);
   }
+}
+
+function present(): Promise<SqliteConnection> {
+  return hasEnded ? initDatabase() : Promise.resolve(opened());
+}
+
+/** Whoever only asks doesn't notice that the engine has ended: the answer comes from the next one. */
+async function asking<T>(ask: (db: SqliteConnection) => Promise<T>): Promise<T> {
+  try {
+    return await ask(await present());
+  } catch (error) {
+    if (!hasEnded) throw error;
+    return ask(await present());
+  }
+}
+
+async function withOpenFiles(db: SqliteConnection): Promise<SqliteConnection> {
+  await db.look();
+  return db;
 }
 
 function opened(): SqliteConnection {

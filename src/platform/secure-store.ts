@@ -6,6 +6,7 @@ export type SecureStore = Preferences;
 const DATABASE = 'sorvena-rahasia';
 const VALUES = 'nilai';
 const KEY = 'kunci';
+const SHUT = 'Browser belum memberi akses ke sandi yang tersimpan. Tutup Sorvena, buka lagi, lalu coba lagi.';
 
 interface SealedValue {
   iv: Uint8Array<ArrayBuffer>;
@@ -79,6 +80,6 @@ function open(): Promise<IDBDatabase> {
     const asked = indexedDB.open(DATABASE, 1);
     asked.onupgradeneeded = () => asked.result.createObjectStore(VALUES);
     asked.onsuccess = () => resolve(asked.result);
-    asked.onerror = () => reject(asked.error);
+    asked.onerror = () => reject(new Error(SHUT, { cause: asked.error }));
   });
 }

@@ -50,6 +50,7 @@ export const browserSqliteHost: SqliteHost = {
       },
       runEach: (statements, tolerated) => call('runEach', statements, tolerated),
       query: (statement, values = []) => call('query', statement, values),
+      look: () => call('look'),
       beginTransaction: () => call('beginTransaction'),
       commitTransaction: () => call('commitTransaction'),
       rollbackTransaction: () => call('rollbackTransaction'),

@@ -26,6 +26,8 @@ export interface SqliteConnection {
    */
   runEach(statements: readonly string[], tolerated: readonly string[]): Promise<void>;
   query(statement: string, values?: readonly SqlValue[]): Promise<Row[]>;
+  /** Ends the engine where the browser has closed its files. Otherwise only whoever needs them notices. */
+  look(): Promise<void>;
   beginTransaction(): Promise<void>;
   commitTransaction(): Promise<void>;
   rollbackTransaction(): Promise<void>;

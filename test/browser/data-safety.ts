@@ -3,8 +3,9 @@ import { readSetting } from '@/db/settings';
 import { checkBackup, parseBackupEnvelope } from '@/lib/backup/backup-format';
 import { unwrapBackupKey } from '@/lib/backup/backup-key';
 import { files, type FilePlace } from '@/platform/files';
+import { SCRATCH_FOLDER } from '@/platform/scratch-folder';
 import { readOutletResetCounter } from '@/services/central/reset-counter';
-import { listBackupFiles, type BackupFileEntry } from '@/services/device/backup-files';
+import { listBackupFiles, setAutoBackupSchedule, type BackupFileEntry } from '@/services/device/backup-files';
 import { setBackupPassword } from '@/services/device/backup-keys';
 import { createBackup } from '@/services/device/backup.service';
 import { clearOutletData } from '@/services/device/outlet-clearing';
@@ -24,6 +25,8 @@ export interface Look {
   torn: number;
   quarantined: number;
   counter: number;
+  /** Half files, and readable copies of the data. */
+  left: string[];
   /** Which of the passwords opens each backup; null when none does. */
   files: Record<string, string | null>;
 }
@@ -31,6 +34,8 @@ export interface Look {
 const LINES = 2;
 /** With a few small files it takes a second. */
 const REWRITE_MS = 120_000;
+/** The app does it right after the unlocking. */
+const TIDY_MS = 30_000;
 
 /** As at the beginning of each round: one kind of sales, both backups, and nothing else. */
 export async function prepare(
@@ -83,6 +88,10 @@ export async function look(passwords: readonly string[]): Promise<Look> {
   ) {
     if (Date.now() > end) throw new Error('A broken-off change of the backup password is never finished.');
   }
+  let left = await leftBehind();
+  for (const end = Date.now() + TIDY_MS; left.length > 0 && Date.now() < end; left = await leftBehind()) {
+    await wait(100);
+  }
   const opened: Look['files'] = {};
   for (const file of await listBackupFiles()) opened[file.fileName] = await passwordOf(file, passwords);
   return {
@@ -93,13 +102,24 @@ export async function look(passwords: readonly string[]): Promise<Look> {
     torn: await count(`orders WHERE ${lines} <> ${LINES}`),
     quarantined: await count("karantina_kosong WHERE tabel IN ('orders', 'order_items')"),
     counter: (await readOutletResetCounter(outletId)) ?? 0,
+    left,
     files: opened,
   };
+}
+
+async function leftBehind(): Promise<string[]> {
+  const root = await navigator.storage.getDirectory();
+  const isCopied = await root.getDirectoryHandle(SCRATCH_FOLDER).catch(() => null);
+  const places = ['app', 'cache', 'documents'] as const;
+  const kept = (await Promise.all(places.map((place) => files.list(place, '')))).flat();
+  const half = kept.filter(({ name, size }) => size === 0 || /-baru\.svbackup$|\.crswap$|\.db$/.test(name));
+  return [...half.map(({ name }) => name), ...(isCopied ? [SCRATCH_FOLDER] : [])];
 }
 
 async function makeBackups(orders: number, password: string): Promise<Kept> {
   const { outletId, userId } = await whereAndWho();
   await setBackupPassword({ outletId, userId, sandiBaru: password });
+  await setAutoBackupSchedule(false, '02:00', userId);
   const made: string[] = [];
   for (const letter of ['a', 'b']) {
     await runBatch([{ statement: 'DELETE FROM order_items' }, { statement: 'DELETE FROM orders' }]);

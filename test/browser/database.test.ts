@@ -2,6 +2,7 @@ import { expect, inject, onTestFinished, test, vi } from 'vitest';
 import { killWhileWriting } from './kills';
 import { openApp, WITH_DATABASE } from './app';
 import { openForTest } from './for-test';
+import { closeFiles } from './safari';
 import { databaseFrom } from '#test/database';
 
 test('a write that has returned outlives the death of the browser', async () => {
@@ -166,18 +167,16 @@ test('files that Safari has closed in the background are open again when somebod
       value,
     );
   await write('sebelum');
-  const engine = () => page.workers().find((worker) => worker.url().includes('sqlite'))!;
   // Whoever comes before ends it, too.
-  const first = engine();
-  const ended = first.waitForEvent('close');
-  await first.evaluate(closeFiles);
+  const ended = (await closeFiles(page)).waitForEvent('close');
   await page.evaluate(() => void document.dispatchEvent(new Event('visibilitychange')));
   await ended;
   await vi.waitFor(() => write('sesudah'), SOON);
 
-  // While the app stays in front, whoever needs them first learns of it, and the next one goes on.
-  await engine().evaluate(closeFiles);
+  // While the app stays in front, whoever stores something learns of it, and the next one goes on.
+  await closeFiles(page);
   await vi.waitFor(() => write('akhirnya'), SOON);
+  await closeFiles(page);
   const kept = await page.evaluate(() =>
     globalThis.appDatabase.query(
       "SELECT COUNT(*) AS kept FROM app_settings WHERE key IN ('sebelum', 'sesudah', 'akhirnya')",
@@ -185,16 +184,6 @@ test('files that Safari has closed in the background are open again when somebod
   );
   expect(kept).toEqual([{ kept: 3 }]);
 });
-
-/** Runs in the database's worker: whatever is open there stays closed for good. */
-function closeFiles(): void {
-  const files = FileSystemSyncAccessHandle.prototype;
-  for (const act of ['read', 'write', 'getSize', 'truncate', 'flush'] as const) {
-    files[act] = () => {
-      throw new DOMException('The object is in an invalid state.', 'InvalidStateError');
-    };
-  }
-}
 
 /** Runs in the database's worker. The engine tries out a file of its own before it asks for the data. */
 function refuseOneFile(): void {

@@ -1,7 +1,8 @@
 import { inject, onTestFinished, test } from 'vitest';
 import { openApp } from './app';
-import { addFirstItem, openShift, OWNER_PIN, photographPayment, tapPin } from './business';
+import { addFirstItem, openShift, OWNER_PIN, photographPayment, signInByPin, tapPin } from './business';
 import { openBusiness } from './for-test';
+import { closeFiles, forbidPageToWrite } from './safari';
 
 test('the last Chrome for old versions of Windows sells like any other', async () => {
   const { page } = await openBusiness();
@@ -22,9 +23,9 @@ test('the last Chrome for old versions of Windows sells like any other', async (
   await page.getByRole('button', { name: 'Transaksi baru' }).waitFor();
 });
 
-test('Safari before version 26, whose pages cannot write files, stores a payment with its photo', async () => {
+test('Safari before version 26, whose pages cannot write files, stores photos and backups, also after it has closed the files', async () => {
   const { page } = await openBusiness();
-  await page.addInitScript(() => Reflect.deleteProperty(FileSystemFileHandle.prototype, 'createWritable'));
+  await forbidPageToWrite(page);
   await page.reload();
   await tapPin(page, OWNER_PIN);
   await page.waitForURL(/beranda/);
@@ -36,6 +37,35 @@ test('Safari before version 26, whose pages cannot write files, stores a payment
   await page.getByRole('button', { name: 'LUNAS' }).click();
   await (await photographPayment(page)).click();
   await page.getByRole('button', { name: 'Transaksi baru' }).waitFor();
+
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+  await page.evaluate(() => (location.hash = '/admin/backup'));
+  await page.getByLabel(/^Sandi cadangan baru/).fill('rahasia-1');
+  await page.getByLabel('Ulangi sandi cadangan baru').fill('rahasia-1');
+  await press('Setel Sandi Cadangan');
+  await page.getByText('Sandi cadangan disimpan.').waitFor();
+  await closeFiles(page);
+  await press('Buat Backup Sekarang');
+  await page.getByText('✅ Tersimpan di').waitFor();
+
+  await press('Restore');
+  await press('Lanjutkan');
+  await page.getByLabel(/HAPUS/).fill('HAPUS');
+  await press('Lanjutkan');
+  await page.getByLabel('PIN owner', { exact: true }).fill(OWNER_PIN);
+  await closeFiles(page);
+  await press('Restore Sekarang');
+  await press('Cadangkan lalu pulihkan');
+  await signInByPin(page, 'Owner Sorvena', OWNER_PIN);
+  await page.waitForURL(/beranda/);
+
+  await page.evaluate(() => (location.hash = '/settings/connection'));
+  await press('Reset Penuh Tablet');
+  await page.getByLabel(/RESET/).fill('RESET');
+  await closeFiles(page);
+  await press('Cadangkan lalu Reset');
+  await press('Buka Ulang Aplikasi');
+  await page.getByText('Isi otomatis').waitFor();
 });
 
 test('a browser that cannot keep the data says so before there is any', async () => {

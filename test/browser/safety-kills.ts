@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { openApp, WITH_DATABASE } from './app';
-import { OWNER_PIN, startBusiness } from './business';
+import { OWNER_PIN, signInByPin, startBusiness, tapPin } from './business';
 import type { Act, Kept, Look } from './data-safety';
 import type { Outcome } from './kills';
 
@@ -10,7 +10,7 @@ const ACTS: readonly Act[] = ['backUp', 'changePassword', 'restore', 'empty'];
 
 /**
  * Kills the whole browser while data is backed up, locked under a new password, restored or emptied, again and again,
- * and looks whether the old or the new state is there whole.
+ * and looks whether the old or the new state is there whole, and nothing else once somebody has unlocked the tablet.
  */
 export async function killWhileGuardingData(
   appUrl: string,
@@ -53,8 +53,12 @@ export async function killWhileGuardingData(
       outcome.kills += 1;
       if (hasReturned) outcome.confirmed += 1;
       const entrance = await app.relaunch();
-      // Who was signed in may have died with the browser: only the database is looked at.
-      await entrance.getByText('Masukkan PIN').or(entrance.getByText('Cara masuk lain')).first().waitFor();
+      const ownPin = entrance.getByText('Masukkan PIN');
+      await ownPin.or(entrance.getByText('Cara masuk lain')).first().waitFor();
+      // Who was signed in may have died with the browser.
+      if (await ownPin.isVisible()) await tapPin(entrance, OWNER_PIN);
+      else await signInByPin(entrance, 'Owner Sorvena', OWNER_PIN);
+      await entrance.waitForURL(/beranda/);
       const after = await app.page.evaluate(
         async (tried) => (await appDatabase.dataSafety()).look(tried),
         passwords,
@@ -84,6 +88,7 @@ function faultsIn(act: Act, before: Look, after: Look, hasReturned: boolean): st
   expect(after.orphans === 0, `${after.orphans} rows without their parent`);
   expect(after.triggers === before.triggers, `${after.triggers} triggers instead of ${before.triggers}`);
   expect(after.torn === 0, `${after.torn} orders without their lines`);
+  expect(after.left.length === 0, `left behind: ${after.left.join()}`);
 
   const found = JSON.stringify(after.orders);
   const isAsBefore = found === JSON.stringify(before.orders);

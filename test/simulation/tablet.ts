@@ -156,6 +156,7 @@ export class Tablet {
       beginTransaction: () => alive(() => engine.beginTransaction()),
       commitTransaction: () => alive(() => engine.commitTransaction()),
       rollbackTransaction: () => alive(() => engine.rollbackTransaction()),
+      look: async () => undefined,
       holdFile: () => alive(() => engine.holdFile()),
       readFile: (from, count) => alive(() => engine.readFile(from, count)),
       releaseFile: () => alive(() => engine.releaseFile()),

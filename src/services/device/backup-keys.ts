@@ -59,8 +59,15 @@ let lastKnown: BackupKeyRecord | null = null;
 export const keyInMemory = () => lastKnown;
 
 export async function loadBackupKey(): Promise<BackupKeyRecord | null> {
-  const [dek, wrap] = await Promise.all([secureStore.get(DATA_KEY), secureStore.get(WRAP)]);
-  const found = await readKeyRecord(dek, wrap);
+  const stored = Promise.all([secureStore.get(DATA_KEY), secureStore.get(WRAP)]);
+  const found = await stored.then(
+    ([dek, wrap]) => readKeyRecord(dek, wrap),
+    (error: unknown) => {
+      // Where Safari has closed a page's files, it gives out no secret either until that page is loaded anew.
+      if (!lastKnown) throw error;
+      return lastKnown;
+    },
+  );
   lastKnown = found ?? lastKnown;
   return found;
 }

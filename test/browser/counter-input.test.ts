@@ -15,6 +15,8 @@ test('a scanner finds its products wherever the last touch was, also while optio
       ['8991002', 'Kentang Goreng'],
       ['8991003', 'Kopi Susu'],
       ['KP-1', 'Pisang Goreng'],
+      ['KP-2', 'Roti Bakar'],
+      ['KP-2', 'Pancake Madu'],
     ] as const) {
       await appDatabase.run('UPDATE menu_items SET sku = ? WHERE name = ?', [code, name]);
     }
@@ -67,9 +69,10 @@ test('a scanner finds its products wherever the last touch was, also while optio
   await page.waitForTimeout(250);
   expect(await cart.getAttribute('aria-selected')).toBe('true');
   await scan('8991009', { pace: 80 });
-  const missing = page.getByText('8991009 belum masuk keranjang.');
+  // A slow one's keys look like those of a hand. Two articles share the first code.
+  await scan('kp-2', { pace: 80 });
+  const missing = page.getByText('8991009, kp-2 belum masuk keranjang.');
   await missing.waitFor();
-  // A slow one's keys look like those of a hand.
   await scan('kp-1', { pace: 80 });
   await expect.poll(bill).toEqual(['2× Pisang Goreng', '3× Es Jeruk', '3× Kentang Goreng']);
   await page.getByRole('button', { name: 'Kurangi jumlah' }).click();

@@ -9,7 +9,7 @@ import { onKeysEnd } from '@/lib/key-burst';
 import { findMenuItemByCode, matchesMenuSearch } from '@/lib/menu/item-search';
 import { isSomethingAsked } from '@/lib/shell/counter-layout';
 import { isTextEntryFocused } from '@/lib/text-entry';
-import { sellableItemsQuery } from '@/services/menu/sale-menu.queries';
+import { sellableItemsQuery, type MenuItem } from '@/services/menu/sale-menu.queries';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { useCartStoring } from '@/stores/cart-storing';
@@ -19,7 +19,7 @@ import { usePickDish } from './use-pick-dish';
 
 interface SoughtArticle {
   code: string;
-  /** By hand: whoever typed it reads what it finds. */
+  /** By hand, or by a scanner that is as slow. */
   isTyped: boolean;
   /** The sale that was being stored then: this is for the next one. */
   after: string | null;
@@ -77,7 +77,7 @@ export function ScannedArticles({
       pick(found);
     } else if (isLate) {
       tellMissing(code, 'Pesanan sebelumnya belum tersimpan. Simpan dulu, lalu pindai ulang.');
-    } else if (!isTyped || (/\d/.test(code) && !items!.some((item) => matchesMenuSearch(item, code)))) {
+    } else if (!isTyped || !isName(code, items!)) {
       // The next scan takes its place in the search.
       tellMissing(code, 'Cari barangnya di menu.');
     }
@@ -108,6 +108,11 @@ function takeTypedCodes(): () => void {
     end.stopImmediatePropagation();
     seekArticle(text, true);
   });
+}
+
+/** Whoever types a name reads what it finds. Of a number there is nothing to read. */
+function isName(typed: string, items: readonly MenuItem[]): boolean {
+  return !/\d/.test(typed) || items.some(({ name }) => matchesMenuSearch({ name }, typed));
 }
 
 /** Whoever leaves the counter that quickly reads what wasn't sold. */

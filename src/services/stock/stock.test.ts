@@ -3,11 +3,15 @@ import { openTestDatabase } from '#test/database';
 import { getFirst, query, run, runBatch } from '@/db/database';
 import { readSetting } from '@/db/settings';
 import { insertRow } from '@/db/statements';
+import { addDaysToDate } from '@/lib/cash/expense-date';
+import { todayWib } from '@/lib/time';
 import { countLowStock, listLowStockMaterials, refreshLowStockAlertCount } from './low-stock';
 import { materialCostMap } from './material-cost';
 import { listRecipeLines, revokeRecipeLine, upsertRecipeLine } from './recipes';
 import { listMaterialStock, recordStockMutation, type StockMutationInput } from './stock';
 import { listStockMutations, materialUsageReport } from './stock-history';
+
+const daysAgo = (days: number) => addDaysToDate(todayWib(), -days);
 
 beforeEach(async () => {
   await openTestDatabase();
@@ -89,6 +93,33 @@ test('ten dishes of 100 g use up a kilogram to the last grain', async () => {
   expect(
     await getFirst("SELECT quantity FROM outlet_stocks WHERE material_id = 'teh' AND outlet_id = 'pusat'"),
   ).toEqual({ quantity: 0 });
+});
+
+test.each([
+  [{ limit: 2 }, [1, 10]],
+  [{}, [1, 10, 100, 400]],
+  [{ offset: 1, limit: 2 }, [10, 100]],
+  [{ offset: 1, limit: 2, type: 'order_deduct' }, [10, 100]],
+  [{ from: daysAgo(200) }, [1, 10, 100]],
+  [{ from: daysAgo(20) }, [1, 10]],
+  [{ to: daysAgo(50) }, [100, 400]],
+  [{ to: daysAgo(90), limit: 1 }, [100]],
+])('what was sold of one material is listed from its newest day on: %j', async (filter, expected) => {
+  const rows = [400, 1, 100, 10].flatMap((days) =>
+    ['beras', 'gula'].map((material_id) =>
+      insertRow('stock_mutations', {
+        id: `${material_id}-${days}`,
+        material_id,
+        quantity: -days,
+        created_at: `${daysAgo(days)}T05:00:00.000Z`,
+        outlet_id: 'pusat',
+        type: 'order_deduct',
+      }),
+    ),
+  );
+  await runBatch(rows);
+  const found = await listStockMutations({ ...filter, materialId: 'beras' });
+  expect(found.map(({ quantity }) => -quantity)).toEqual(expected);
 });
 
 test('days of the log and of the usage report are business days', async () => {

@@ -5,14 +5,23 @@ import { benchLists } from './bench/lists';
 import { benchSale } from './bench/sale';
 import { benchSending } from './bench/sending';
 import { benchTablet, TABLET_PARTS } from './bench/tablet';
+import { benchYears } from './bench/years';
 
-const BENCHES: readonly { parts: readonly string[]; play: (part?: string) => Promise<void> }[] = [
+interface Bench {
+  parts: readonly string[];
+  play: (part?: string) => Promise<void>;
+  /** It takes many minutes: only whoever names it plays it. */
+  isLong?: true;
+}
+
+const BENCHES: readonly Bench[] = [
   { parts: ['sale'], play: benchSale },
   { parts: TABLET_PARTS, play: benchTablet },
   { parts: ['sending'], play: benchSending },
   { parts: ['lists'], play: benchLists },
   { parts: ['halls'], play: benchHalls },
   { parts: ['backup'], play: benchBackup },
+  { parts: ['years'], play: benchYears, isLong: true },
 ];
 
 /**
@@ -27,5 +36,6 @@ export default async function bench(): Promise<void> {
   if (unknown.length > 0)
     throw new Error(`Nothing is called "${unknown.at(-1)}". Parts: ${known.join(', ')}`);
   if (commit) return compareBuilds(commit, part);
-  for (const { parts, play } of BENCHES) if (!part || parts.includes(part)) await play(part);
+  const asked = BENCHES.filter(({ parts, isLong }) => (part ? parts.includes(part) : !isLong));
+  for (const { play } of asked) await play(part);
 }

@@ -56,3 +56,22 @@ export async function fillMenu({ products }: typeof HISTORY): Promise<void> {
     [products],
   );
 }
+
+export interface Cafe {
+  days: number;
+  salesADay: number;
+}
+
+/** A café that has sold for so many days until yesterday, with all that real sales leave behind, and sells today. */
+export async function fillCafe({ days, salesADay }: Cafe): Promise<void> {
+  const { cafeDay, repeatedDay, savedBills, tuntaskanWal } = appDatabase;
+  const { furnishCafe, playDay } = await cafeDay();
+  const { repeatDay } = await repeatedDay();
+  const openingTime = (daysAgo: number) =>
+    new Date(Date.now() - daysAgo * 86_400_000 - 5 * 3_600_000).toISOString();
+  await furnishCafe();
+  await repeatDay(days, () => playDay(openingTime(days), salesADay, { closes: true }));
+  await playDay(openingTime(0), Math.round(salesADay / 3), { closes: false });
+  await (await savedBills()).keepBills(20);
+  await tuntaskanWal();
+}

@@ -23,10 +23,14 @@ export async function benchScreens(page: Page): Promise<void> {
   for (const [what, path, text, goal] of SCREENS) {
     const taken: number[] = [];
     for (let turn = 0; turn < OPENINGS; turn += 1) {
-      taken.push(await page.evaluate(openScreen, { path: path.replace(':shift', shift!.id), text }));
+      taken.push(await timeOpening(page, path.replace(':shift', shift!.id), text));
     }
     tellAnswers(what, taken, goal);
   }
+}
+
+export function timeOpening(page: Page, path: string, text: string): Promise<number> {
+  return page.evaluate(openScreen, { path, text });
 }
 
 /** Runs in the browser. */
@@ -35,8 +39,9 @@ async function openScreen({ path, text }: { path: string; text: string }): Promi
   location.hash = '/semua-menu';
   while (isShown()) await new Promise(requestAnimationFrame);
   // As after a sale: nothing that was read before is still good.
-  await appDatabase.run("UPDATE orders SET notes = notes WHERE id = 'lama-1'");
-  await appDatabase.run("UPDATE receivables SET notes = notes WHERE id = 'lama-1'");
+  for (const table of ['orders', 'receivables']) {
+    await appDatabase.run(`UPDATE ${table} SET notes = notes WHERE rowid = 1`);
+  }
   await new Promise((resolve) => setTimeout(resolve, 300));
   const start = performance.now();
   location.hash = path;

@@ -25,6 +25,12 @@ export async function paySavedBills(times: number): Promise<number[]> {
   return taken;
 }
 
+/** Bills that their guests will pay later. */
+export async function keepBills(count: number): Promise<void> {
+  for (let bill = 0; bill < count; bill += 1) await saveBill();
+  cart().clearCart();
+}
+
 async function saveBill(): Promise<string> {
   const { outlet, user, shiftId } = here();
   const level = defaultPriceLevel(await listPriceLevels(outlet.id), outlet.id);

@@ -20,6 +20,8 @@ const reach = {
   paths: screenRoutes.map(({ path }) => path),
   dataSafety: () => import('./data-safety'),
   savedBills: () => import('./saved-bills'),
+  cafeDay: () => import('./cafe-day'),
+  repeatedDay: () => import('./repeated-day'),
   sync: () => import('@/sync/sync.service'),
   openReports: () => import('./open-reports'),
 };

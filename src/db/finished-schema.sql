@@ -1486,7 +1486,7 @@ CREATE TABLE hitungan_stok (
 );
 CREATE TABLE meja_lama (
   order_id TEXT NOT NULL,
-  table_id TEXT NOT NULL,
+  table_id TEXT NOT NULL, pada TEXT,
   PRIMARY KEY (order_id, table_id)
 );
 CREATE TRIGGER trg_baris_pusat_sekali BEFORE INSERT ON baris_pusat
@@ -1498,11 +1498,6 @@ CREATE TRIGGER trg_meja_lama_sekali BEFORE INSERT ON meja_lama
 WHEN EXISTS (SELECT 1 FROM meja_lama WHERE order_id = NEW.order_id AND table_id = NEW.table_id)
 BEGIN
   SELECT RAISE(IGNORE);
-END;
-CREATE TRIGGER trg_nota_pindah_meja AFTER UPDATE OF table_id ON orders
-WHEN OLD.table_id <> '' AND NEW.table_id IS NOT OLD.table_id AND OLD.status IN ('open', 'ready')
-BEGIN
-  INSERT OR IGNORE INTO meja_lama (order_id, table_id) VALUES (OLD.id, OLD.table_id);
 END;
 CREATE INDEX idx_receivable_payments_waktu ON receivable_payments (paid_at);
 CREATE INDEX idx_receivables_dicicil ON receivables (id) WHERE status = 'open' AND paid_amount > 0;
@@ -1528,6 +1523,20 @@ CREATE INDEX idx_orders_kotor ON orders (outlet_id, status, push_gagal, synced_a
 CREATE INDEX idx_stock_mutations_outlet_kotor ON stock_mutations (material_id, outlet_id, is_dirty) WHERE is_dirty = 1;
 CREATE INDEX idx_stock_mutations_urut_kotor ON stock_mutations (is_dirty + 0) WHERE is_dirty = 1;
 CREATE INDEX idx_tarikan_datang_baris ON tarikan_datang (baris) WHERE induk IS NOT NULL;
+CREATE TABLE nota_tamu_lain (
+  order_id TEXT NOT NULL,
+  reservation_id TEXT NOT NULL,
+  PRIMARY KEY (order_id, reservation_id)
+);
+CREATE TABLE tamu_duduk (
+  reservation_id TEXT PRIMARY KEY,
+  pada TEXT NOT NULL
+);
+CREATE TRIGGER trg_nota_pindah_meja AFTER UPDATE OF table_id ON orders
+WHEN OLD.table_id <> '' AND NEW.table_id IS NOT OLD.table_id AND OLD.status IN ('open', 'ready')
+BEGIN
+  INSERT OR IGNORE INTO meja_lama (order_id, table_id, pada) VALUES (OLD.id, OLD.table_id, NEW.updated_at);
+END;
 INSERT INTO app_settings VALUES ('business_type', 'fnb_resto', datetime('now'));
 INSERT INTO app_settings VALUES ('feature_kitchen_enabled', '1', datetime('now'));
 INSERT INTO app_settings VALUES ('feature_recipe_enabled', '0', datetime('now'));

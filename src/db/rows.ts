@@ -518,6 +518,7 @@ export interface Tables {
   meja_lama: {
     order_id: string;
     table_id: string;
+    pada: string | null;
   };
   menu_categories: {
     id: string;
@@ -608,6 +609,10 @@ export interface Tables {
     order_id: string;
     isi: string;
     ubahan: string;
+  };
+  nota_tamu_lain: {
+    order_id: string;
+    reservation_id: string;
   };
   order_discounts: {
     id: string;
@@ -1201,6 +1206,10 @@ export interface Tables {
     started_at: string | null;
     finished_at: string | null;
     outlet_id: string | null;
+  };
+  tamu_duduk: {
+    reservation_id: string;
+    pada: string;
   };
   tarikan_datang: {
     nomor: number;

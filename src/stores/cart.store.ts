@@ -91,6 +91,8 @@ interface CartActions {
   setDeliveryFee: (fee: number) => void;
   setCurrentOrderId: (orderId: string | null) => void;
   setReservationId: (reservationId: string | null) => void;
+  /** Somebody has said that the order isn't that of these guests. */
+  noteStrangers: (reservationIds: readonly string[]) => void;
   setSplitCount: (people: number) => void;
   enterPayment: (entries: Partial<PaymentEntries>) => void;
   hydrateFromOrder: (order: ResumedOrder) => void;
@@ -133,6 +135,9 @@ const LOCKED_ACTIONS = [
   'reprice',
 ] as const satisfies readonly (keyof CartActions)[];
 
+/** Whose order it is, nobody has said. */
+const NOBODYS = { reservationId: null, strangersTo: [] } satisfies Partial<CartFields>;
+
 const freshCart = (): CartFields => ({
   ...NO_ENTRIES,
   saleId: newId(),
@@ -144,7 +149,7 @@ const freshCart = (): CartFields => ({
   priceLevelApprovedFor: null,
   memberHarga: null,
   currentOrderId: null,
-  reservationId: null,
+  ...NOBODYS,
   isResumed: false,
   savedBill: null,
   ownLevelId: null,
@@ -200,19 +205,19 @@ export const useCartStore = create<Cart>()((store, get) => {
     clearCart: () => set(nextSale),
     setMemberHarga: (memberHarga) => set({ memberHarga }),
     setOrderType: (orderType) =>
-      set(({ tableId, reservationId, items, customerAddress, deliveryPartnerId, deliveryFee }) => ({
+      set(({ tableId, items, customerAddress, deliveryPartnerId, deliveryFee }) => ({
         orderType,
         tableId: orderType === 'dine_in' ? tableId : null,
-        reservationId: orderType === 'dine_in' || items.length > 0 ? reservationId : null,
+        ...(orderType === 'dine_in' || items.length > 0 ? {} : NOBODYS),
         customerAddress: orderType === 'delivery' ? customerAddress : '',
         deliveryPartnerId: orderType === 'delivery' ? deliveryPartnerId : null,
         deliveryFee: orderType === 'delivery' ? deliveryFee : 0,
       })),
     // Guests who have ordered take what they have paid along to another table. Before that they are others there.
     setTable: (tableId) =>
-      set(({ items, reservationId, tableId: before }) => ({
+      set(({ items, tableId: before }) => ({
         tableId,
-        reservationId: tableId === before || (reservationId && items.length > 0) ? reservationId : null,
+        ...(tableId === before || items.length > 0 ? {} : NOBODYS),
       })),
     setPriceLevel: (priceLevelId, approvedBy = null, approvedFor = null) =>
       set({
@@ -233,7 +238,17 @@ export const useCartStore = create<Cart>()((store, get) => {
     setNotes: (notes) => set({ notes }),
     setDeliveryFee: (deliveryFee) => set({ deliveryFee }),
     setCurrentOrderId: (currentOrderId) => set({ currentOrderId }),
-    setReservationId: (reservationId) => set({ reservationId }),
+    setReservationId: (reservationId) =>
+      set(({ strangersTo }) =>
+        reservationId
+          ? { reservationId, strangersTo: strangersTo.filter((id) => id !== reservationId) }
+          : NOBODYS,
+      ),
+    noteStrangers: (reservationIds) =>
+      set(({ reservationId, strangersTo }) => ({
+        reservationId: reservationIds.includes(reservationId ?? '') ? null : reservationId,
+        strangersTo: [...new Set([...strangersTo, ...reservationIds])],
+      })),
     setSplitCount: (people) => set({ splitCount: Math.max(1, Math.floor(people)) }),
     enterPayment: (entries) => set(entries),
     hydrateFromOrder: (savedBill) => {
@@ -245,6 +260,8 @@ export const useCartStore = create<Cart>()((store, get) => {
         // Loaded anew, a bill's guests still don't want what they declined; those of another may.
         declinedFreePromos: cart.currentOrderId === currentOrderId ? declinedFreePromos : new Set(),
         ownLevelId: isResumed ? ownLevelId : priceLevelId,
+        // Its own are stored with it.
+        strangersTo: [],
         savedBill,
         isResumed: true,
         sorotBaris: null,
@@ -346,8 +363,8 @@ function nextSale({ orderType, priceLevelId, isResumed, ownLevelId }: Cart): Car
 function withItems(cart: Cart, items: readonly CartLine[]): Partial<CartFields> {
   const isKnownBill = cart.isResumed || cart.modeTambah !== null;
   if (items.length > 0 || cart.items.length === 0 || isKnownBill) return { items };
-  const { tableId, reservationId, deliveryPartnerId } = cart;
-  return { ...nextSale(cart), tableId, reservationId, deliveryPartnerId };
+  const { tableId, reservationId, strangersTo, deliveryPartnerId } = cart;
+  return { ...nextSale(cart), tableId, reservationId, strangersTo, deliveryPartnerId };
 }
 
 function priced(cart: Cart, change: Partial<CartFields>): Partial<CartFields> {

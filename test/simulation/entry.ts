@@ -48,7 +48,11 @@ export { saveLoyaltyProgram, saveLoyaltyTiers } from '@/services/customers/loyal
 export { lookupMemberBenefits } from '@/services/customers/member-benefits';
 export { createLoyaltyMember, updateLoyaltyMember } from '@/services/customers/loyalty-members';
 export { createWayToMoney } from '@/pages/kasir/checkout/way-to-money';
+export * from '@/pages/kasir/choose-place';
+export { findSeat } from '@/pages/kasir/reservations/find-seat';
+export { isSeated } from '@/pages/kasir/reservations/reservation-texts';
 export { readCartTotals } from '@/pages/kasir/use-cart-totals';
+export { askWhoseOf, findWhoseBill } from '@/pages/kasir/whose-bill';
 export { finishConnecting } from '@/pages/masuk/connect/finish-connecting';
 export { createStaff } from '@/services/accounts/staff.service';
 export { registerTablet, signInToDashboard } from '@/services/device/connect-by-password';
@@ -65,10 +69,9 @@ export { hitungBelumTerkirim } from '@/services/device/unsent-counts';
 export { floorTableStatusOf } from '@/lib/floor/table-status';
 export { cancelDpPreOrder } from '@/services/floor/cancel-pre-order';
 export {
-  billsOfNobodyAt,
   cancelReservationDeposit,
   completeReservationsOf,
-  giveBillToGuests,
+  listTodayTableReservations,
   setReservationStatus,
 } from '@/services/floor/reservations';
 export { listRoomsWithTables } from '@/services/floor/rooms';
@@ -88,20 +91,15 @@ export {
 export { modifierLinkStatements } from '@/services/menu/modifiers';
 export { deliveryPartnerReport } from '@/reports/delivery-partners';
 export { localSalesReport } from '@/reports/sales';
-export { cancelOrder, voidOrder } from '@/services/order/undo/cancel-void';
+export { cancelBill, cancelOrder, voidOrder } from '@/services/order/undo/cancel-void';
 export { cartTariff } from '@/services/order/bill/cart-content';
 export { saveOrderOpen } from '@/services/order/bill/keep-bill';
 export { madeOnlyBill } from '@/services/order/bill/amounts-due';
 export { readOffers } from '@/services/order/price/offers';
 export { resumeOrderToCart } from '@/services/order/bill/resume-order';
 export { promoteOpenOrderToPaid } from '@/services/order/pay/pay-bill';
-export {
-  findGuestsOfBill,
-  findPossibleGuests,
-  OTHER_GUESTS,
-  resolveReservationDeposit,
-} from '@/services/order/ground/deposit';
-export { readOrderDeposit } from '@/services/order/ground/deposit';
+export { readOrderDeposit, resolveReservationDeposit } from '@/services/order/ground/deposit';
+export { findPossibleGuests } from '@/services/order/ground/possible-guests';
 export { priceBill } from '@/services/order/price/price-bill';
 export { refundOrderItems } from '@/services/order/undo/refund-items';
 export { refundOrder } from '@/services/order/undo/refund-order';

@@ -184,3 +184,37 @@ test('a bill that another tablet has called off before the upgrade isn’t calle
   const told = await query('SELECT order_id AS bill FROM kot_tercetak ORDER BY order_id');
   expect(told).toEqual([{ bill: 'open' }, { bill: 'own' }]);
 });
+
+test('whoever was served beside seated guests before the upgrade isn’t taken for them after it', async () => {
+  await openFileDatabase();
+  const today = new Date().toISOString().slice(0, 10);
+  const order = (id: string, table_id: string) =>
+    insertRow('orders', {
+      id,
+      local_order_number: id,
+      order_type: 'dine_in',
+      created_at: `${today}T12:00:00.000Z`,
+      table_id,
+    });
+  await runBatch([
+    insertRow('dining_rooms', { id: 'ruang', name: 'Dalam' }),
+    ...['meja', 'teras'].map((id) => insertRow('dining_tables', { id, room_id: 'ruang', table_number: id })),
+    insertRow('dining_reservations', {
+      id: 'dewi',
+      customer_name: 'Dewi',
+      table_id: 'meja',
+      status: 'seated',
+      reservation_date: today,
+      arrival_time: '12:00',
+    }),
+    order('others', 'meja'),
+    order('elsewhere', 'teras'),
+    settingUpsertStatement('tamu_duduk:dewi', '2'),
+    order('new', 'meja'),
+  ]);
+  await openFileDatabase(databaseImage());
+  expect(await query('SELECT * FROM nota_tamu_lain')).toEqual([
+    { order_id: 'others', reservation_id: 'dewi' },
+  ]);
+  expect(await query("SELECT 1 FROM app_settings WHERE key LIKE 'tamu_duduk:%'")).toEqual([]);
+});

@@ -6,7 +6,7 @@ import { useCartStore } from '@/stores/cart.store';
 import { keepCart, startSale } from '#test/cashier';
 import { reserveTable } from '#test/reservations';
 import { cartOf } from '#test/sale';
-import { beginAtTable, beginForBooked, chooseMode, chooseTable, orderForOthers } from './choose-place';
+import { beginAtTable, beginForBooked, chooseMode, chooseTable } from './choose-place';
 import { findWhoseBill } from './whose-bill';
 
 test.each([
@@ -62,7 +62,7 @@ test('others at the table of booked guests get nothing of their deposit, and nob
   await beginForBooked(table!.id, { id, customer_name: 'Dewi' }, ask);
   useCartStore.setState({ items: await cartOf(1) });
   await beginAtTable(table!.id, ask);
-  orderForOthers(id);
+  useCartStore.getState().noteStrangers([id]);
   const { orderId } = await keepCart();
   await findWhoseBill(orderId, ask);
   expect(ask).not.toHaveBeenCalled();

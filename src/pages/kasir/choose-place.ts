@@ -2,16 +2,11 @@ import type { useQuestion } from '@/components/use-question';
 import { formatQty } from '@/lib/money/quantity';
 import { countCartUnits } from '@/lib/order/cart-line';
 import type { OrderType } from '@/lib/order/order-values';
-import {
-  OTHER_GUESTS,
-  resolveReservationDeposit,
-  type ReservationDeposit,
-} from '@/services/order/ground/deposit';
+import { resolveReservationDeposit, type ReservationDeposit } from '@/services/order/ground/deposit';
 import { readTableNumber } from '@/services/floor/tables.service';
 import { useAppStore } from '@/stores/app.store';
 import { currentUserId } from '@/stores/auth.store';
 import { useCartStore } from '@/stores/cart.store';
-import { noteStrangers } from './whose-bill';
 
 type Ask = ReturnType<typeof useQuestion>['ask'];
 
@@ -48,15 +43,6 @@ async function haveMoved(tableId: string, ask: Ask): Promise<boolean> {
   });
 }
 
-/** A new order at a table would count for those who sit there without a bill. */
-export function orderForOthers(seatedId: string): void {
-  const { currentOrderId, saleId, reservationId, setReservationId } = useCartStore.getState();
-  // Other booked guests may have moved there.
-  if (currentOrderId || (reservationId && reservationId !== seatedId)) return;
-  setReservationId(OTHER_GUESTS);
-  noteStrangers(saleId, seatedId);
-}
-
 export async function chooseMode(mode: OrderType, ask: Ask): Promise<void> {
   const { items, setOrderType } = useCartStore.getState();
   const change = () => setOrderType(mode);
@@ -74,7 +60,8 @@ export async function beginForBooked(
   { id, customer_name: name }: { id: string; customer_name: string },
   ask: Ask,
 ): Promise<boolean> {
-  const { items, reservationId, setOrderType, setTable, setReservationId } = useCartStore.getState();
+  const { items, reservationId, setOrderType, setTable, setReservationId, noteStrangers } =
+    useCartStore.getState();
   const isTheirs =
     items.length === 0 ||
     reservationId === id ||
@@ -84,7 +71,10 @@ export async function beginForBooked(
       confirmLabel: 'Ya, pesanannya',
       cancelLabel: 'Bukan, tamu lain',
     }));
-  if (!isTheirs) return false;
+  if (!isTheirs) {
+    noteStrangers([id]);
+    return false;
+  }
   setOrderType('dine_in');
   setTable(tableId);
   setReservationId(id);
@@ -110,16 +100,17 @@ async function leaveBookedTable(tableId: string | null, ask: Ask, leave: () => v
     await setReservationStatus(reservationId!, 'seated', currentUserId(), { tableId });
   }
   leave();
-  useCartStore.getState().setReservationId(isTheirs ? reservationId : null);
+  const { setReservationId, noteStrangers } = useCartStore.getState();
+  if (isTheirs) setReservationId(reservationId);
+  else noteStrangers([reservationId!]);
 }
 
 /** Those for whom the cart was begun, or who sit at its table with a deposit, unless another tablet has served them. */
 async function bookedGuests(): Promise<ReservationDeposit | null> {
-  const { reservationId, currentOrderId, orderType, tableId, customerName } = useCartStore.getState();
+  const { currentOrderId, reservationId, ...cart } = useCartStore.getState();
   // A saved bill takes its guests along.
   if (currentOrderId) return null;
   const outletId = useAppStore.getState().outlet?.id ?? '';
-  const cart = { reservationId, orderType, tableId, outletId, customerName };
-  const guests = await resolveReservationDeposit(cart);
+  const guests = await resolveReservationDeposit({ ...cart, reservationId, outletId });
   return guests.dp > 0 || (reservationId && !guests.isServed) ? guests : null;
 }

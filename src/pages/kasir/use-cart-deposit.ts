@@ -17,10 +17,10 @@ export function useCartMoney(): Required<Pick<OrderMoney, 'deposit_amount' | 'dp
 /** What the guests have paid for this bill before it is settled. */
 export function useCartDeposit() {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
-  const { currentOrderId, reservationId, orderType, tableId, ...cart } = useCartStore();
+  const { currentOrderId, reservationId, strangersTo, orderType, tableId, ...cart } = useCartStore();
   // Where it is known whose bill it is, typing a name doesn't ask anew.
   const customerName = currentOrderId || reservationId !== null ? null : cart.customerName;
-  const bill = ['dp-checkout', currentOrderId, outletId, reservationId, orderType, tableId];
+  const bill = ['dp-checkout', currentOrderId, outletId, reservationId, strangersTo, orderType, tableId];
   return useQuery({
     queryKey: [...bill, customerName],
     // Otherwise it would come and go with each letter of the name.
@@ -28,7 +28,7 @@ export function useCartDeposit() {
       bill.every((part, at) => part === asked?.queryKey[at]) ? before : undefined,
     queryFn: async () => {
       if (currentOrderId) return readOrderDeposit(currentOrderId);
-      const request = { reservationId, orderType, tableId, outletId, customerName };
+      const request = { reservationId, strangersTo, orderType, tableId, outletId, customerName };
       return { dp: (await resolveReservationDeposit(request)).dp, dpSaldo: 0, hilang: 0 };
     },
   });

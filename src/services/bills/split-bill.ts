@@ -24,6 +24,7 @@ import { readCancellationFacts } from '@/services/accounts/rights/order-approval
 import { changeOrder } from '@/services/order/bill/change-order';
 import { belumLunas, type OrderRow } from '@/services/order/ground/order-row';
 import { assertOrderHeldHere } from '@/services/order/ground/order-holder';
+import { othersBillDividedStatement } from '@/services/order/ground/others-bills';
 import { billContent, orderDiscountRow, rowsBehind } from '@/services/order/ground/bill-content';
 import { nextOrderNumber, numberTaken } from '@/services/order/bill/order-number';
 import { totalsColumns } from '@/services/order/bill/totals-columns';
@@ -215,6 +216,7 @@ export function divide(
       : [];
   const statements = [
     insertRow('orders', baru),
+    othersBillDividedStatement(order.id, baru.id),
     ...along.map((row) => insertQuietly('order_discounts', row)),
     pernyataanBuangPotonganBasi(order.id),
     ...copies.flatMap(({ line, moved, left }) => movedLineStatements(line, moved, left, nomor, now)),

@@ -25,6 +25,7 @@ export const FILE_AND_SYNC_TABLES = [
   'potongan_dilepas',
   'nota_pusat',
   'meja_lama',
+  'nota_tamu_lain',
   'baris_pusat',
   'hitungan_stok',
   'tarikan_datang',

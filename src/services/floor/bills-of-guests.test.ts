@@ -1,4 +1,3 @@
-import { QueryClient } from '@tanstack/react-query';
 import { beforeEach, expect, test } from 'vitest';
 import { getFirst, query, run, runBatch } from '@/db/database';
 import { gabungBillSemua } from '@/services/bills/merge-bills';
@@ -7,26 +6,26 @@ import { notaUntukDisatukan } from '@/services/bills/bill-orders';
 import { pisahNotaTerbuka } from '@/services/bills/split-bill';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import { resumeOrderToCart } from '@/services/order/bill/resume-order';
+import { readOrderDeposit } from '@/services/order/ground/deposit';
 import {
   findGuestsOfBill,
   findPossibleGuests,
   guestsWhoLeftStatements,
-  OTHER_GUESTS,
-  readOrderDeposit,
-} from '@/services/order/ground/deposit';
+} from '@/services/order/ground/possible-guests';
 import { promoteOpenOrderToPaid } from '@/services/order/pay/pay-bill';
 import { cancelBill } from '@/services/order/undo/cancel-void';
 import { openTestDatabase } from '#test/database';
 import { reservationOf, reserveTable } from '#test/reservations';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import {
-  billsOfNobodyAt,
   completeReservationsOf,
+  findBillOfGuests,
   giveBillToGuests,
+  listBillsAt,
+  listTodayTableReservations,
+  noteOthersBill,
   othersWithoutBillAt,
-  seatedWithoutBillQuery,
   setReservationStatus,
-  whoIsBilledAt,
 } from './reservations';
 import { listRoomsWithTables } from './rooms';
 import { moveOpenOrder } from './tables.service';
@@ -49,10 +48,12 @@ test.each([0, DP])(
   async (depositAmount) => {
     const bill = await serve(tables[0]!);
     const guests = await book({ depositAmount });
-    expect(await billsOfNobodyAt(tables[0]!, counter.outlet.id)).toMatchObject([{ id: bill }]);
+    const billsThere = () => listBillsAt(tables[0]!, counter.outlet.id);
+    expect(await billsThere()).toMatchObject([{ id: bill, isBooked: false }]);
     await setReservationStatus(guests, 'seated', counter.owner, { tableId: tables[0], orderId: bill });
-    const whose = async (id: string) => whoIsBilledAt(tables[0]!, id);
-    expect([await whose(guests), await whose(await book())]).toEqual(['theirs', 'others']);
+    expect(await billsThere()).toMatchObject([{ id: bill, isBooked: true }]);
+    const own = async (id: string) => (await findBillOfGuests(id))?.id;
+    expect([await own(guests), await own(await book())]).toEqual([bill, undefined]);
     expect(await dueOf(bill)).toBe(depositAmount);
     expect(await pay(bill)).toBe(depositAmount);
     expect(await coloursOf()).toEqual(['available', 'available']);
@@ -126,18 +127,22 @@ test('who has paid all of a bill by phone keeps the deposit, and the next guests
   expect(await dueOf(await serve(tables[0]!))).toBe(100_000);
 });
 
-test('guests who were taken for others can still be seated, and are asked about their deposit where they sit', async () => {
+test('the plan and the day’s list say the same of guests whose order is called off, and who then sit down anew', async () => {
   const guests = await seat();
-  const maySitElsewhere = () => new QueryClient().fetchQuery(seatedWithoutBillQuery(counter.outlet.id));
-  const strangers = await serve(tables[0]!);
-  expect(await maySitElsewhere()).toEqual([]);
-  await cancelBill([strangers], { userId: counter.owner, approvedBy: null, reason: 'Salah input' });
-  expect(await maySitElsewhere()).toEqual([guests]);
+  const shown = async () => {
+    const [listed] = await listTodayTableReservations(counter.outlet.id);
+    return [listed!.bill, ...(await coloursOf())];
+  };
+  expect(await shown()).toEqual(['none', 'occupied', 'available']);
+  const bill = await serve(tables[0]!);
+  expect(await shown()).toEqual(['open', 'occupied', 'available']);
+  await cancelBill([bill], { userId: counter.owner, approvedBy: null, reason: 'Salah input' });
+  expect(await shown()).toEqual(['undone', 'available', 'available']);
   await setReservationStatus(guests, 'seated', counter.owner, { tableId: tables[1] });
-  const bill = await serve(tables[1]!);
-  expect(await findGuestsOfBill(bill)).toMatchObject([{ id: guests, deposit_amount: DP }]);
-  await giveBillToGuests(guests, bill, counter.owner);
-  expect([await dueOf(bill), await maySitElsewhere()]).toEqual([DP, []]);
+  expect(await shown()).toEqual(['none', 'available', 'occupied']);
+  // Whoever sits there with a deposit isn't asked about it.
+  const next = await serve(tables[1]!);
+  expect([await dueOf(next), await findGuestsOfBill(next)]).toEqual([DP, []]);
 });
 
 test.each([
@@ -174,9 +179,12 @@ test('who has sat down at a table is in the way of others until they have a bill
     (await othersWithoutBillAt(tables[0]!, id, counter.outlet.id)).map(({ customer_name }) => customer_name);
   expect([await others(next), await others(first)]).toEqual([['Sari'], []]);
   const bill = await serve(tables[0]!);
-  expect([await others(next), await whoIsBilledAt(tables[0]!, next)]).toEqual([[], 'others']);
+  expect([await others(next), await listBillsAt(tables[0]!, counter.outlet.id)]).toMatchObject([
+    [],
+    [{ isBooked: true }],
+  ]);
   await pay(bill);
-  expect([await others(next), await whoIsBilledAt(tables[0]!, next)]).toEqual([[], null]);
+  expect([await others(next), await listBillsAt(tables[0]!, counter.outlet.id)]).toEqual([[], []]);
 });
 
 test('guests without a deposit can join others or move, and leave both tables free', async () => {
@@ -223,10 +231,19 @@ test('guests whom another tablet has moved, and whose money it has taken, have l
   expect(await coloursOf()).toEqual(['available', 'available']);
 });
 
-test('an order for others at the table of seated guests leaves them their deposit', async () => {
+test('an order for others at the table of seated guests leaves them their deposit, also where it is divided', async () => {
   const guests = await seat();
-  const others = await serve(tables[0]!, OTHER_GUESTS);
-  expect(await pay(others)).toBe(0);
+  const others = await serve(tables[0]!, null, '', [guests]);
+  expect([await dueOf(others), await findGuestsOfBill(others)]).toEqual([0, []]);
+  const [line] = await query<{ id: string }>('SELECT id FROM order_items WHERE order_id = ?', [others]);
+  const { baruId: part } = await pisahNotaTerbuka(others, [{ id: line!.id, jumlah: 1 }], counter.owner);
+  expect(await findGuestsOfBill(part)).toEqual([]);
+  // They order more, and somebody says only then whose it isn't.
+  const more = await serve(tables[0]!);
+  expect(await findGuestsOfBill(more)).toMatchObject([{ id: guests }]);
+  await noteOthersBill(more, [guests]);
+  expect(await findGuestsOfBill(more)).toEqual([]);
+  for (const bill of [others, part, more]) expect(await pay(bill)).toBe(0);
   await runBatch(await guestsWhoLeftStatements(query));
   expect(await reservationOf(guests)).toMatchObject({ status: 'seated', order_id: null });
 });
@@ -259,8 +276,9 @@ async function serve(
   tableId: string,
   reservationId: string | null = null,
   customerName = '',
+  strangersTo: readonly string[] = [],
 ): Promise<string> {
-  const place = { orderType: 'dine_in', tableId, reservationId, customerName } as const;
+  const place = { orderType: 'dine_in', tableId, reservationId, strangersTo, customerName } as const;
   const { payment: _, ...sale } = cashSale(counter, await cartOf(9, 9), place);
   return (await saveOrderOpen({ ...sale, deliveryPartnerId: null })).orderId;
 }

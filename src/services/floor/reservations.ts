@@ -5,7 +5,6 @@ import { logAction } from '@/db/audit';
 import { writeChecked, type CheckedChange } from '@/db/checked-change';
 import type { Tables } from '@/db/rows';
 import { hasChanges, insertRow, updateRow } from '@/db/statements';
-import { UNDONE_STATUS_SQL, UNPAID_STATUS_SQL } from '@/db/order-status';
 import { committed } from '@/lib/committed';
 import { newRelatedId } from '@/lib/derived-id';
 import { isOverReservation, type ReservationStatus } from '@/lib/floor/reservation';
@@ -20,14 +19,16 @@ import { hearNewsFirst } from '@/services/central/hear-news';
 import { readPeople } from '@/services/accounts/rights/person';
 import { assertMayManageReservations, maySetReservations } from '@/services/accounts/rights/reservations';
 import { listOpenOrders, type UnpaidOrderRow } from '@/services/order/lists/open-orders';
+import { billOfGuestsStatement, GUESTS_SQL, ofTonight } from '@/services/order/ground/deposit';
 import {
-  billOfGuestsStatement,
-  GUESTS_SQL,
-  lastSeenOrder,
-  ofTonight,
-  seatedHereStatement,
+  BILL_STATE_SQL,
+  IS_BOOKED_SQL,
+  OPEN_BILL_SQL,
   SITS_WITHOUT_BILL_SQL,
-} from '@/services/order/ground/deposit';
+  type GuestBillState,
+} from '@/services/order/ground/guest-bill';
+import { othersBillStatements } from '@/services/order/ground/others-bills';
+import { seatedHereStatement } from '@/services/order/ground/possible-guests';
 import {
   approverOfDeposit,
   callOffStatement,
@@ -58,6 +59,9 @@ const CASH_NEEDS_SHIFT =
   'DP tunai butuh shift yang sedang terbuka di outlet ini — buka laci dulu, atau catat DP-nya sebagai transfer/QRIS.';
 
 export type ReservationRow = Tables['dining_reservations'];
+/** With what became of their order, for guests who have sat down. */
+export type ListedReservation = ReservationRow & { bill: GuestBillState | null };
+const LISTED_SQL = `pesan.*, CASE pesan.status WHEN 'seated' THEN ${BILL_STATE_SQL} END AS bill`;
 
 interface ReservationDetails {
   tableId: string | null;
@@ -148,16 +152,16 @@ export async function listTableReservations({
   search = '',
   limit = 100,
   offset = 0,
-}: ReservationListQuery): Promise<{ rows: ReservationRow[]; total: number }> {
-  const matching = `FROM dining_reservations
+}: ReservationListQuery): Promise<{ rows: ListedReservation[]; total: number }> {
+  const matching = `FROM dining_reservations AS pesan
     WHERE outlet_id = ? AND jenis IN ('meja', '') AND reservation_date BETWEEN ? AND ?
       AND (? IS NULL OR status = ?)
       AND (? = '' OR customer_name LIKE '%' || ? || '%' OR customer_phone LIKE '%' || ? || '%')`;
   const text = search.trim();
   const values = [outletId, from, to, status ?? null, status ?? null, text, text, text];
   const [rows, counted] = await Promise.all([
-    query<ReservationRow>(
-      `SELECT * ${matching} ORDER BY reservation_date, arrival_time, id LIMIT ? OFFSET ?`,
+    query<ListedReservation>(
+      `SELECT ${LISTED_SQL} ${matching} ORDER BY reservation_date, arrival_time, id LIMIT ? OFFSET ?`,
       [...values, limit, offset],
     ),
     getFirst<{ total: number }>(`SELECT COUNT(*) AS total ${matching}`, values),
@@ -166,66 +170,51 @@ export async function listTableReservations({
 }
 
 /** Whoever was booked for just before midnight may still come. */
-export function listTodayTableReservations(outletId: string): Promise<ReservationRow[]> {
+export function listTodayTableReservations(outletId: string): Promise<ListedReservation[]> {
   return query(
-    `SELECT pesan.* FROM ${GUESTS_SQL}
+    `SELECT ${LISTED_SQL} FROM ${GUESTS_SQL}
        AND (pesan.status IN ('confirmed', 'seated') OR pesan.reservation_date = ?)
      ORDER BY pesan.reservation_date, pesan.arrival_time, pesan.id`,
     [...ofTonight(outletId), todayWib()],
   );
 }
 
-/** Who counts as seated this evening and has no bill, or one that was called off: somebody else may have been meant. */
-export const seatedWithoutBillQuery = (outletId: string) =>
-  queryOptions({
-    queryKey: ['reservations-without-bill', outletId],
-    queryFn: async () => {
-      const guests = await query<{ id: string }>(
-        `SELECT id FROM ${GUESTS_SQL} AND pesan.status = 'seated' AND NOT EXISTS (
-           SELECT 1 FROM orders AS nota
-           WHERE (nota.id = pesan.order_id OR nota.reservation_id = pesan.id) AND NOT nota.${UNDONE_STATUS_SQL})`,
-        ofTonight(outletId),
-      );
-      return guests.map(({ id }) => id);
-    },
-  });
-
 /** Guests whose bills are paid have left. */
 export async function completeReservationsOf(orderId: string, userId: string): Promise<void> {
   const guests = await query<{ id: string }>(
     `SELECT id FROM dining_reservations AS pesan
      WHERE (order_id = ? OR id = (SELECT reservation_id FROM orders WHERE id = ?))
-       AND jenis <> 'pesanan' AND status IN ('confirmed', 'seated') AND NOT EXISTS (
-         SELECT 1 FROM orders WHERE (id = pesan.order_id OR reservation_id = pesan.id) AND orders.${UNPAID_STATUS_SQL})`,
+       AND jenis <> 'pesanan' AND status IN ('confirmed', 'seated') AND ${BILL_STATE_SQL} = 'paid'`,
     [orderId, orderId],
   );
   for (const { id } of guests) await setReservationStatus(id, 'completed', userId);
 }
 
-/** What is unpaid at a table and nobody's yet, of all that reservations know. */
-export async function billsOfNobodyAt(tableId: string, outletId: string): Promise<UnpaidOrderRow[]> {
-  const [orders, taken] = await Promise.all([
+/** What is unpaid at a table, each with whether it is known to be booked guests'. */
+export async function listBillsAt(
+  tableId: string,
+  outletId: string,
+): Promise<(UnpaidOrderRow & { isBooked: boolean })[]> {
+  const [orders, booked] = await Promise.all([
     listOpenOrders(outletId),
-    query<{ id: string }>(
-      `SELECT id FROM orders WHERE table_id = ? AND (reservation_id <> ''
-         OR EXISTS (SELECT 1 FROM dining_reservations WHERE order_id = orders.id))`,
-      [tableId],
-    ),
+    query<{ id: string }>(`SELECT id FROM orders AS nota WHERE table_id = ? AND ${IS_BOOKED_SQL}`, [tableId]),
   ]);
-  const isTaken = new Set(taken.map(({ id }) => id));
-  return orders.filter(({ id, table_id }) => table_id === tableId && !isTaken.has(id));
+  const ids = new Set(booked.map(({ id }) => id));
+  return orders
+    .filter(({ table_id }) => table_id === tableId)
+    .map((order) => ({ ...order, isBooked: ids.has(order.id) }));
 }
 
-/** Whose bills at a table are known to be booked guests': these ones', or only others'. */
-export async function whoIsBilledAt(tableId: string, id: string): Promise<'theirs' | 'others' | null> {
-  const owners = await query<{ theirs: number }>(
-    `SELECT nota.reservation_id IS ? OR pesan.id IS ? AS theirs
-     FROM orders AS nota LEFT JOIN dining_reservations AS pesan ON pesan.order_id = nota.id
-     WHERE nota.table_id = ? AND nota.${UNPAID_STATUS_SQL} AND (nota.reservation_id <> '' OR pesan.id IS NOT NULL)`,
-    [id, id, tableId],
+/** The unpaid bill of booked guests, which another tablet may have made; null where they have none. */
+export async function findBillOfGuests(
+  id: string,
+): Promise<{ id: string; /** Null as long as the bill isn't here. */ tableId: string | null } | null> {
+  const [bill] = await query<{ id: string | null; tableId: string | null }>(
+    `SELECT ${OPEN_BILL_SQL} AS id, (SELECT table_id FROM orders WHERE id = ${OPEN_BILL_SQL}) AS tableId
+     FROM dining_reservations AS pesan WHERE pesan.id = ?`,
+    [id],
   );
-  if (owners.some(({ theirs }) => theirs === 1)) return 'theirs';
-  return owners.length > 0 ? 'others' : null;
+  return bill?.id ? { ...bill, id: bill.id } : null;
 }
 
 /** Others than these guests who have sat down at a table and have no bill yet. */
@@ -247,6 +236,11 @@ export async function giveBillToGuests(id: string, orderId: string, userId: stri
   committed({ kind: 'reservation', reservationId: id, userId });
 }
 
+/** Says that an order isn't that of these guests. */
+export async function noteOthersBill(orderId: string, reservationIds: readonly string[]): Promise<void> {
+  await runBatch(othersBillStatements(orderId, reservationIds));
+}
+
 /**
  * Seats the guests, at the given table or where they are booked, or says what else became of them. The order is the
  * bill that they have there already.
@@ -257,7 +251,6 @@ export async function setReservationStatus(
   userId: string,
   { tableId, orderId }: { tableId?: string; orderId?: string } = {},
 ): Promise<void> {
-  const lastSeen = await lastSeenOrder();
   await hearNewsFirst();
   const reservation = await writeChecked(
     (read) => readReservation(read, id, userId),
@@ -266,8 +259,13 @@ export async function setReservationStatus(
       return {
         obstacles: [reservationChanged(found)],
         statements: [
-          updateRow('dining_reservations', id, { status, table_id: tableId }),
-          ...(status === 'seated' ? [seatedHereStatement(id, lastSeen)] : []),
+          updateRow('dining_reservations', id, {
+            status,
+            table_id: tableId,
+            // They begin anew after an order that was called off.
+            ...(status === 'seated' && found.bill === 'undone' && { order_id: null }),
+          }),
+          ...(status === 'seated' ? [seatedHereStatement(id)] : []),
           ...(orderId ? [billOfGuestsStatement(id, orderId)] : []),
         ],
         result: found,
@@ -304,7 +302,7 @@ interface Facts {
   outlet: Tables['outlets'] | null;
   drawer: DepositDrawer;
 }
-type StoredFacts = Facts & { reservation: ReservationRow | undefined };
+type StoredFacts = Facts & { reservation: (ReservationRow & { bill: GuestBillState }) | undefined };
 
 async function readBooking(read: Query, userId: string, outletId: string | null): Promise<Facts> {
   const [people, outlet, drawer] = await Promise.all([
@@ -316,7 +314,10 @@ async function readBooking(read: Query, userId: string, outletId: string | null)
 }
 
 async function readReservation(read: Query, id: string, userId: string): Promise<StoredFacts> {
-  const [reservation] = await read<ReservationRow>('SELECT * FROM dining_reservations WHERE id = ?', [id]);
+  const [reservation] = await read<ReservationRow & { bill: GuestBillState }>(
+    `SELECT *, ${BILL_STATE_SQL} AS bill FROM dining_reservations AS pesan WHERE id = ?`,
+    [id],
+  );
   return { ...(await readBooking(read, userId, reservation?.outlet_id ?? null)), reservation };
 }
 
@@ -379,7 +380,7 @@ function change(
 function checkedStatusChange(
   status: ReservationStatus,
   { person, outlet, reservation }: StoredFacts,
-): ReservationRow {
+): NonNullable<StoredFacts['reservation']> {
   if (!reservation) throw new Error(NOT_FOUND);
   if (status === 'cancelled') assertMayManageReservations(person, outlet);
   assertTable(reservation);

@@ -5,7 +5,7 @@ import type { Tables } from '@/db/rows';
 import type { PlanTable } from '@/lib/floor/table-status';
 import { groupBy } from '@/lib/group-by';
 import type { OpenBillCard } from '@/lib/order/open-bill';
-import { SITS_WITHOUT_BILL_SQL } from '@/services/order/ground/deposit';
+import { OPEN_BILL_SQL, SITS_WITHOUT_BILL_SQL } from '@/services/order/ground/guest-bill';
 import { readOpenBills } from '@/services/bills/open-bills';
 import type { OrderRow } from '@/services/order/ground/order-row';
 import {
@@ -61,8 +61,8 @@ export async function listRoomsWithTables(outletId: string): Promise<FloorRoom[]
       ),
       bills: await readOpenBills(read, outletId, true),
     })),
-    query<Reservation & { tanpa_bill: number }>(
-      `SELECT pesan.*, ${SITS_WITHOUT_BILL_SQL} AS tanpa_bill FROM ${RESERVED_TABLES_SQL}
+    query<Reservation & { bill: string | null; tanpa_bill: number }>(
+      `SELECT pesan.*, ${OPEN_BILL_SQL} AS bill, ${SITS_WITHOUT_BILL_SQL} AS tanpa_bill FROM ${RESERVED_TABLES_SQL}
        AND pesan.status IN ('confirmed', 'seated') ORDER BY pesan.arrival_time, pesan.id`,
       reservedNow(outletId),
     ),
@@ -78,16 +78,15 @@ export async function listRoomsWithTables(outletId: string): Promise<FloorRoom[]
       const unpaid = ordersAt.get(table.id) ?? [];
       const reserved = reservationsAt.get(table.id) ?? [];
       // Whoever has a bill has come, also where nobody has noted it.
-      const isBilled = (guests: Reservation) =>
-        unpaid.some((order) => order.reservation_id === guests.id || order.id === guests.order_id);
-      const waiting = reserved.filter((guests) => guests.status === 'confirmed' && !isBilled(guests));
+      const waiting = reserved.filter(({ status, bill }) => status === 'confirmed' && bill === null);
+      const isServed = ({ bill }: { bill: string | null }) => unpaid.some(({ id }) => id === bill);
       const shown = unpaid.find(({ id }) => id === table.current_order_id) ?? null;
       const free = table.disisihkan ? 'reserved' : 'available';
       return {
         ...table,
         status: table.status === 'occupied' ? 'occupied' : free,
         room_name: room.name,
-        reservasi_duduk: reserved.find((guests) => guests.tanpa_bill === 1 || isBilled(guests)) ?? null,
+        reservasi_duduk: reserved.find((guests) => guests.tanpa_bill === 1 || isServed(guests)) ?? null,
         reservasi_berikut: waiting[0] ?? null,
         reservasi_menunggu: waiting,
         open_order: shown,

@@ -14,7 +14,7 @@ import {
 import { rowsOfApprovedPeopleStatements } from '@/sync/push/approved-people';
 import { salesOfApprovedStatements } from '@/sync/push/approved-dishes';
 import type { SyncProgress } from '@/sync/push/push.service';
-import { guestsWhoLeftStatements } from '@/services/order/ground/deposit';
+import { guestsWhoLeftStatements } from '@/services/order/ground/possible-guests';
 import { tellLostDeposits } from '@/sync/crossed/lost-deposits';
 import { backToGameStatements } from '@/sync/bills/back-to-game';
 import { correctNotices } from '@/sync/bills/correct-notices';

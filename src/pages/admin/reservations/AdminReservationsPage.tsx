@@ -16,7 +16,10 @@ import { formatDay, wibDate } from '@/lib/time';
 import { useBusinessDate } from '@/components/use-business-date';
 import { formatClockText } from '@/lib/floor/clock';
 import type { ReservationStatus } from '@/lib/floor/reservation';
-import { RESERVATION_STATUS_LABELS } from '@/pages/kasir/reservations/reservation-texts';
+import {
+  RESERVATION_STATUS_LABELS,
+  reservationStateText,
+} from '@/pages/kasir/reservations/reservation-texts';
 import { ReservationDetails } from '@/pages/kasir/reservations/ReservationDetails';
 import { ReservationRowButton } from '@/pages/kasir/reservations/ReservationRowButton';
 import { useReservationActions } from '@/pages/kasir/reservations/use-reservation-actions';
@@ -129,7 +132,7 @@ export function AdminReservationsPage() {
       {open && (
         <DetailPanel
           title={open.customer_name}
-          subtitle={RESERVATION_STATUS_LABELS[open.status]}
+          subtitle={reservationStateText(open)}
           amount={
             <b className="text-judul font-tebal">
               {formatDay(open.reservation_date)}, {formatClockText(open.arrival_time)}

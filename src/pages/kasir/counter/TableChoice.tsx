@@ -2,7 +2,7 @@ import { useEffect } from 'react';
 import { create } from 'zustand';
 import { useAct } from '@/components/use-act';
 import { useQuestion } from '@/components/use-question';
-import { chooseTable, orderForOthers } from '@/pages/kasir/choose-place';
+import { chooseTable } from '@/pages/kasir/choose-place';
 import { useAppStore } from '@/stores/app.store';
 import { useCartStore } from '@/stores/cart.store';
 import { TablePickerDialog } from './TablePickerDialog';
@@ -30,11 +30,12 @@ export function TableChoice({ onPay }: { onPay: () => void }) {
     if (purpose === 'catat') {
       return act(async () => {
         await chooseTable(id, ask);
-        if (seatedId) orderForOthers(seatedId);
+        if (seatedId) useCartStore.getState().noteStrangers([seatedId]);
       });
     }
-    useCartStore.getState().setTable(id);
-    if (seatedId) orderForOthers(seatedId);
+    const { setTable, noteStrangers } = useCartStore.getState();
+    setTable(id);
+    if (seatedId) noteStrangers([seatedId]);
     onPay();
   };
   return (

@@ -5,7 +5,7 @@ import { useTask } from '@/components/use-task';
 import { bookedTableQuestion, payingGuestsQuestion, type MealTimes } from '@/lib/floor/table-status';
 import { pathOf } from '@/lib/shell/screens';
 import type { OpenBillCard } from '@/lib/order/open-bill';
-import { beginAtTable, beginForBooked, orderForOthers } from '@/pages/kasir/choose-place';
+import { beginAtTable, beginForBooked } from '@/pages/kasir/choose-place';
 import { screenFor, type OpenBillPurpose } from '@/pages/kasir/open-bill/use-open-bill';
 import { useSeatGuests } from '@/pages/kasir/reservations/use-seat-guests';
 import { useBillIntoCart } from '@/pages/kasir/use-bill-into-cart';
@@ -66,7 +66,7 @@ export function useTableActions(mealTimes: MealTimes, closeSheet: () => void) {
       closeSheet();
       if (!(await beginAtTable(table.id, ask))) {
         showToast(`Simpan atau bayar dulu isi keranjang, lalu buka Meja ${table.table_number} lagi.`);
-      } else if (table.reservasi_duduk) orderForOthers(table.reservasi_duduk.id);
+      } else if (table.reservasi_duduk) useCartStore.getState().noteStrangers([table.reservasi_duduk.id]);
       void navigate(pathOf('cashier'));
     });
 

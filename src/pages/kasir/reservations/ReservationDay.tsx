@@ -11,10 +11,10 @@ import { isPastArrivalGrace, reservationArrivalWindow } from '@/lib/floor/reserv
 import type { FloorStatusCode } from '@/lib/floor/table-status';
 import { ReservationCountdownLabel } from '@/pages/kasir/floor/ReservationCountdownLabel';
 import { TableSign } from '@/pages/kasir/floor/TableSign';
-import { seatedWithoutBillQuery, type ReservationRow } from '@/services/floor/reservations';
+import type { ListedReservation } from '@/services/floor/reservations';
 import { choosableTablesQuery, type ChoosableTable } from '@/services/floor/tables.service';
 import { useAppStore } from '@/stores/app.store';
-import { RESERVATION_STATUS_LABELS } from './reservation-texts';
+import { reservationStateText } from './reservation-texts';
 import { ReservationDetails } from './ReservationDetails';
 import { ReservationRowButton, reservationTableCode } from './ReservationRowButton';
 import { ReservationSteps } from './ReservationSteps';
@@ -35,7 +35,6 @@ export function ReservationDay({
 }) {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
   const { data: rooms } = useQuery(choosableTablesQuery(outletId));
-  const { data: withoutBill } = useQuery(seatedWithoutBillQuery(outletId));
   const now = useNowTicker();
   const [openId, setOpenId] = useState<string | null>();
   const reservations = useDayReservations(date);
@@ -50,12 +49,14 @@ export function ReservationDay({
   const places = new Map(
     rooms?.flatMap(({ name, meja }) => meja.map((table) => [table.id, { room: name, ...table }] as const)),
   );
-  const tableOf = ({ table_id }: ReservationRow) => (table_id ? places.get(table_id) : undefined);
-  const stepsOf = (reservation: ReservationRow) => {
-    if (withoutBill?.includes(reservation.id)) {
+  const tableOf = ({ table_id }: ListedReservation) => (table_id ? places.get(table_id) : undefined);
+  const stepsOf = (reservation: ListedReservation) => {
+    const { bill } = reservation;
+    // Somebody else may have been meant.
+    if (bill === 'none' || bill === 'undone') {
       return (
         <Button className="w-full" disabled={actions.busy} onClick={() => actions.seat(reservation, null)}>
-          Seat di meja lain
+          {bill === 'none' ? 'Seat di meja lain' : 'Seat'}
         </Button>
       );
     }
@@ -107,7 +108,7 @@ export function ReservationDay({
       {open && !isPhone && (
         <DetailPanel
           title={open.customer_name}
-          subtitle={RESERVATION_STATUS_LABELS[open.status]}
+          subtitle={reservationStateText(open)}
           amount={
             <span className="flex items-baseline gap-3">
               <b className="text-uang font-tebal">{formatClockText(open.arrival_time)}</b>

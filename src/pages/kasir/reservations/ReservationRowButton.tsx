@@ -9,8 +9,8 @@ import { formatRupiah } from '@/lib/money/money';
 import { formatDay } from '@/lib/time';
 import { ReservationCountdownLabel } from '@/pages/kasir/floor/ReservationCountdownLabel';
 import { TableBadge } from '@/pages/kasir/floor/TableBadge';
-import type { ReservationRow } from '@/services/floor/reservations';
-import { RESERVATION_STATUS_LABELS } from './reservation-texts';
+import type { ListedReservation } from '@/services/floor/reservations';
+import { isSeated, reservationStateText } from './reservation-texts';
 
 /** A reservation in a list by the hour: when, who, and at which table. */
 export function ReservationRowButton({
@@ -21,7 +21,7 @@ export function ReservationRowButton({
   onOpen,
   children,
 }: {
-  reservation: ReservationRow;
+  reservation: ListedReservation;
   tableNumber: string | null;
   showsDay?: boolean;
   isOpen: boolean;
@@ -32,7 +32,7 @@ export function ReservationRowButton({
   const { status, party_size, deposit_amount: deposit, arrival_time, reservation_date } = reservation;
   const isOver = isOverReservation(status) || status === 'seated';
   const details = [
-    status !== 'confirmed' && RESERVATION_STATUS_LABELS[status],
+    status !== 'confirmed' && reservationStateText(reservation),
     party_size && `${party_size} orang`,
     deposit && `Deposit ${formatRupiah(deposit)}`,
   ];
@@ -71,8 +71,8 @@ export function ReservationRowButton({
 }
 
 /** How the table looks for which the guests are expected. */
-export function reservationTableCode(reservation: ReservationRow): FloorStatusCode {
-  if (reservation.status === 'seated') return 'terisi';
+export function reservationTableCode(reservation: ListedReservation): FloorStatusCode {
+  if (isSeated(reservation)) return 'terisi';
   if (reservation.status !== 'confirmed') return 'kosong';
   return isPastArrivalGrace(reservation) ? 'telat' : 'dipesan';
 }

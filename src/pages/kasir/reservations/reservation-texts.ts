@@ -1,7 +1,7 @@
 import type { ReservationStatus } from '@/lib/floor/reservation';
 import { paymentMethodLabel } from '@/lib/money/payment-methods';
 import { formatRupiah } from '@/lib/money/money';
-import type { ReservationRow } from '@/services/floor/reservations';
+import type { ListedReservation, ReservationRow } from '@/services/floor/reservations';
 
 export const RESERVATION_STATUS_LABELS = {
   confirmed: 'Dikonfirmasi',
@@ -10,6 +10,17 @@ export const RESERVATION_STATUS_LABELS = {
   cancelled: 'Dibatalkan',
   completed: 'Selesai',
 } as const satisfies Record<ReservationStatus, string>;
+
+/** Whose bill was paid or called off, doesn't sit there any more. */
+export function isSeated({ status, bill }: ListedReservation): boolean {
+  return status === 'seated' && bill !== 'paid' && bill !== 'undone';
+}
+
+export function reservationStateText(reservation: ListedReservation): string {
+  const { status, bill } = reservation;
+  if (status !== 'seated' || isSeated(reservation)) return RESERVATION_STATUS_LABELS[status];
+  return bill === 'undone' ? 'Nota dibatalkan' : RESERVATION_STATUS_LABELS.completed;
+}
 
 const FATES = { dikembalikan: ' · DP dikembalikan', hangus: ' · DP hangus' };
 

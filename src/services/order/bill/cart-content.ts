@@ -58,7 +58,10 @@ export interface CartContent extends BillEntries {
   currentOrderId: string | null;
   /** That bill as it was when the cart took it. */
   savedBill: ResumedOrder | null;
+  /** Whose order it is, where they have booked. */
   reservationId: string | null;
+  /** The booked guests whose order it isn't, as somebody has said. */
+  strangersTo: readonly string[];
   /** While set, nothing that changes the price may change. */
   kunciHarga: LockedTariff | null;
   tarifTersimpan: SavedTariff | null;
@@ -99,10 +102,11 @@ export function cartTotals(
 
 /** What a new order takes from its cart, whether it is paid at once or later. */
 export function newOrderOf(cart: CartContent, userId: string) {
-  const { reservationId, priceLevelId, memberHarga, items, orderDiscount } = cart;
+  const { reservationId, strangersTo, priceLevelId, memberHarga, items, orderDiscount } = cart;
   return {
     ...entriesOf(cart),
     reservationId,
+    strangersTo,
     priceLevelId,
     priceLevelApprovedBy: priceLevelApprover(cart, userId),
     memberHarga,

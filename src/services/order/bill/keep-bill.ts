@@ -122,7 +122,7 @@ function keepOrder(
         arena_meja: arena?.meja ?? null,
         customer_id: findActiveCustomer(facts.customers, request.customerId, outletId)?.id ?? null,
       }),
-      ...guestsStatements(facts, { id: orderId, tableId }),
+      ...guestsStatements(facts, request, orderId),
       ...(kunciPesanan ? priceLockStatements(orderId, deposit.reservationId, kunciPesanan) : []),
       ...lines.statements,
       ...discountStatements(orderId, orderDiscount, 'discount_order'),

@@ -12,11 +12,10 @@ import type { PriceLevelRecord, PriceMember } from '@/services/order/price/sale-
 import {
   billOfGuestsStatement,
   depositTaken,
-  OTHER_GUESTS,
-  othersServedStatement,
   resolveReservationDeposit,
   type ReservationDeposit,
 } from '@/services/order/ground/deposit';
+import { othersBillStatements } from '@/services/order/ground/others-bills';
 
 /** What every new order brings, whether it is paid at once or later. */
 export interface NewOrderInput extends Omit<
@@ -24,6 +23,8 @@ export interface NewOrderInput extends Omit<
   'deliveryFee' | 'memberDiscount' | 'loyaltyMemberId'
 > {
   reservationId: string | null;
+  /** The booked guests whose order it isn't, as somebody has said. */
+  strangersTo?: readonly string[];
   outletId: string;
   userId: string;
   shiftId: string | null;
@@ -92,10 +93,13 @@ export function newOrderColumns(
 /** Belongs behind the order itself. */
 export function guestsStatements(
   { deposit: { reservationId } }: NewOrderFacts,
-  order: { id: string; tableId: string | null },
+  { strangersTo }: NewOrderInput,
+  orderId: string,
 ): BatchStatement[] {
-  if (reservationId === OTHER_GUESTS) return [othersServedStatement(order.tableId)];
-  return reservationId ? [billOfGuestsStatement(reservationId, order.id)] : [];
+  return [
+    ...(reservationId ? [billOfGuestsStatement(reservationId, orderId)] : []),
+    ...othersBillStatements(orderId, strangersTo),
+  ];
 }
 
 export function priceLevelAuditStatement(

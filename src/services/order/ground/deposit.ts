@@ -1,30 +1,21 @@
 import type { Obstacle } from '@/db/checked-change';
 import { getFirst, query, type BatchStatement, type Query } from '@/db/database';
-import { SETTLED_STATUS_SQL, statusList, UNPAID_STATUS_SQL } from '@/db/order-status';
-import { deleteSettingStatement, settingUpsertStatement } from '@/db/settings';
-import { updateRow } from '@/db/statements';
+import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
 import { isOverReservation } from '@/lib/floor/reservation';
-import { UNPAID_STATUSES, type OrderType } from '@/lib/order/order-values';
+import type { OrderType } from '@/lib/order/order-values';
 import { positiveOrZero } from '@/lib/money/order-totals';
 import { serverNowIso } from '@/lib/server-clock';
 import { todayWib, wibDate } from '@/lib/time';
+import { HAVE_NOT_ORDERED_SQL, IS_PAID_SQL, OPEN_BILL_SQL } from './guest-bill';
 import type { OrderRow } from './order-row';
 
-const IS_PAID_SQL = `status NOT IN ${statusList([...UNPAID_STATUSES, 'cancelled', 'voided', 'void'])}`;
-
-/**
- * The bill that carries the deposit of the reservation `pesan`; null while it is free. All tablets choose alike: the
- * one paid with it, else the one that the reservation names, which may not have arrived here, else the oldest.
- */
+/** The bill that carries the deposit of the reservation `pesan`: the one paid with it, else the unpaid one. */
 export const DEPOSIT_CARRIER_SQL = `COALESCE(
   (SELECT nota.id FROM orders AS nota WHERE (nota.reservation_id = pesan.id OR nota.id = pesan.order_id)
      AND nota.${IS_PAID_SQL} AND nota.deposit_amount > nota.dp_saldo
    ORDER BY nota.id IS pesan.order_id DESC, nota.created_at, nota.id LIMIT 1),
-  (SELECT pesan.order_id WHERE pesan.order_id <> ''
-     AND NOT EXISTS (SELECT 1 FROM orders AS nota WHERE nota.id = pesan.order_id AND NOT nota.${UNPAID_STATUS_SQL})),
-  (SELECT nota.id FROM orders AS nota WHERE nota.reservation_id = pesan.id AND nota.${UNPAID_STATUS_SQL}
-   ORDER BY nota.created_at, nota.id LIMIT 1))`;
+  ${OPEN_BILL_SQL})`;
 
 /**
  * What the guests of the unpaid order `o` have paid beforehand. Its own row may know less, or more: another tablet
@@ -45,19 +36,11 @@ export const COUNTED_DEPOSIT_SQL = `(COALESCE(
 export const HAS_DEPOSIT_SQL = `(${COUNTED_DEPOSIT_SQL} > 0 OR (o.reservation_id <> '' AND NOT EXISTS (
     SELECT 1 FROM dining_reservations AS pesan WHERE pesan.id = o.reservation_id AND ${DEPOSIT_CARRIER_SQL} IS NOT o.id)))`;
 
-/** Nobody has ever opened a bill for the guests of the reservation `pesan`. */
-const NEVER_BILLED_SQL = `(COALESCE(pesan.order_id, '') = ''
-  AND NOT EXISTS (SELECT 1 FROM orders WHERE reservation_id = pesan.id))`;
-/** Whether the guests of the reservation `pesan` have sat down, and no bill of theirs is here. */
-export const SITS_WITHOUT_BILL_SQL = `(pesan.status = 'seated'
-  AND NOT EXISTS (SELECT 1 FROM orders WHERE reservation_id = pesan.id OR id = pesan.order_id))`;
-
-/** Instead of a reservation: whoever has ordered isn't who sits at the table without a bill. */
-export const OTHER_GUESTS = '';
-
 export interface DepositRequest {
   /** Null as long as nobody has said whose order it is. */
   reservationId: string | null;
+  /** Whose order it isn't, as somebody has said. */
+  strangersTo?: readonly string[];
   orderType: OrderType;
   tableId: string | null;
   outletId: string;
@@ -124,79 +107,6 @@ export function billOfGuestsStatement(reservationId: string, orderId: string): B
   };
 }
 
-const SEATED = 'tamu_duduk:';
-const SEATED_GUESTS_SQL = `pesan.jenis <> 'pesanan' AND pesan.status = 'seated' AND ${NEVER_BILLED_SQL}`;
-
-/** Whether no bill carries the deposit of the guests `pesan`, who have come. */
-const WAITING_DEPOSIT_SQL = `(pesan.status IN ('seated', 'completed') AND pesan.deposit_amount > 0
-  AND pesan.dp_nasib IS NULL AND ${DEPOSIT_CARRIER_SQL} IS NULL)`;
-
-/** The newest order that people see here, for `seatedHereStatement`: what comes while they seat guests is news. */
-export async function lastSeenOrder(): Promise<number> {
-  const [last] = await query<{ seen: number }>('SELECT COALESCE(MAX(rowid), 0) AS seen FROM orders');
-  return last!.seen;
-}
-
-/** Notes which orders this tablet knew when it seated the guests: whoever is served there later is them. */
-export function seatedHereStatement(reservationId: string, lastSeen: number): BatchStatement {
-  return settingUpsertStatement(SEATED + reservationId, String(lastSeen));
-}
-
-/** Where others have seated guests, they knew no order that this tablet had still to send when it heard of that. */
-function seatedElsewhereStatement(reservationId: string): BatchStatement {
-  return {
-    statement: `INSERT INTO app_settings (key, value) SELECT ?, COALESCE(
-      (SELECT MIN(rowid) - 1 FROM orders WHERE is_dirty = 1 AND synced_at IS NULL), (SELECT MAX(rowid) FROM orders), 0)`,
-    values: [SEATED + reservationId],
-  };
-}
-
-/**
- * Whether the order `nota` may be that of the seated guests `pesan`: a tablet that hadn't heard of them has served
- * somebody at their table, and may have moved them since.
- */
-const SERVED_UNHEARD_SQL = `(nota.reservation_id IS NULL
-  AND nota.rowid > (SELECT CAST(value AS INTEGER) FROM app_settings WHERE key = '${SEATED}' || pesan.id)
-  AND (nota.table_id = pesan.table_id
-    OR EXISTS (SELECT 1 FROM meja_lama WHERE order_id = nota.id AND table_id = pesan.table_id))
-  AND NOT EXISTS (SELECT 1 FROM dining_reservations WHERE order_id = nota.id))`;
-
-/**
- * Another tablet may have served seated guests and taken their money before it heard that they sit there. Whoever sees
- * it says so: they have left.
- */
-export async function guestsWhoLeftStatements(read: Query): Promise<BatchStatement[]> {
-  const over = await read<{ key: string }>(
-    `SELECT key FROM app_settings WHERE key GLOB '${SEATED}*' AND NOT EXISTS (
-       SELECT 1 FROM dining_reservations AS pesan
-       WHERE pesan.id = substr(key, ${SEATED.length + 1}) AND ${SEATED_GUESTS_SQL})`,
-  );
-  const heard = await read<{ id: string }>(
-    `SELECT id FROM dining_reservations AS pesan WHERE ${SEATED_GUESTS_SQL}
-       AND NOT EXISTS (SELECT 1 FROM app_settings WHERE key = '${SEATED}' || pesan.id)`,
-  );
-  const left = await read<{ id: string; orderId: string }>(
-    `SELECT pesan.id, MIN(nota.id) AS orderId FROM dining_reservations AS pesan CROSS JOIN orders AS nota
-     WHERE ${SEATED_GUESTS_SQL} AND nota.${SETTLED_STATUS_SQL} AND ${SERVED_UNHEARD_SQL} GROUP BY pesan.id`,
-  );
-  return [
-    ...over.map(({ key }) => deleteSettingStatement(key)),
-    ...heard.map(({ id }) => seatedElsewhereStatement(id)),
-    ...left.map(({ id, orderId }) =>
-      updateRow('dining_reservations', id, { order_id: orderId, status: 'completed' }),
-    ),
-  ];
-}
-
-/** Who has just been served at the table is none of the guests who sit there without a bill. */
-export function othersServedStatement(tableId: string | null): BatchStatement {
-  return {
-    statement: `UPDATE app_settings SET value = (SELECT MAX(rowid) FROM orders) WHERE key IN (
-      SELECT '${SEATED}' || pesan.id FROM dining_reservations AS pesan WHERE pesan.table_id = ? AND ${SEATED_GUESTS_SQL})`,
-    values: [tableId],
-  };
-}
-
 /** Guests stay with their bill when its dishes join another. */
 export function guestsJoinStatement(orderId: string, targetId: string): BatchStatement {
   return {
@@ -216,59 +126,14 @@ export function guestsMoveStatement(orderId: string, tableId: string): BatchStat
   };
 }
 
-/** Guests whose bill a table's may be. */
-export interface PossibleGuests {
-  id: string;
-  customer_name: string;
-  deposit_amount: number;
-}
-
-/**
- * Guests who sit at the bill's table without one, or at one that it has left, or whose deposit was set free there or
- * goes by the bill's name: only people know whether it is theirs. Whoever has just sat down comes first.
- */
-export async function findPossibleGuests(
-  bill: DepositRequest & { orderId: string | null },
-): Promise<PossibleGuests[]> {
-  const { orderId, orderType, tableId, outletId, customerName = '' } = bill;
-  if (orderType !== 'dine_in' || !tableId) return [];
-  // Guests of other tables may have joined them.
-  const isKnown = orderId
-    ? (
-        await query(
-          `SELECT 1 FROM dining_reservations
-           WHERE order_id = ? AND table_id = ? AND status IN ('seated', 'completed') OR id = (SELECT reservation_id FROM orders WHERE id = ?)`,
-          [orderId, tableId, orderId],
-        )
-      ).length > 0
-    : (await resolveReservationDeposit(bill)).reservationId !== null;
-  if (isKnown) return [];
-  return query<PossibleGuests>(
-    `WITH bill(id, table_id, name) AS (VALUES (?, ?, NULLIF(TRIM(?), '')))
-     SELECT pesan.id, pesan.customer_name, pesan.deposit_amount FROM bill, ${GUESTS_SQL}
-       AND (pesan.customer_name = bill.name COLLATE NOCASE AND ${WAITING_DEPOSIT_SQL}
-         OR CASE WHEN ${SEATED_GUESTS_SQL}
-           THEN pesan.table_id = bill.table_id
-             OR EXISTS (SELECT 1 FROM orders AS nota WHERE nota.id = bill.id AND ${SERVED_UNHEARD_SQL})
-           ELSE pesan.table_id IN (SELECT bill.table_id UNION SELECT table_id FROM meja_lama WHERE order_id = bill.id)
-             AND ${WAITING_DEPOSIT_SQL} END)
-     ORDER BY pesan.customer_name = bill.name COLLATE NOCASE DESC, ${SEATED_GUESTS_SQL} DESC, pesan.deposit_amount > 0 DESC, pesan.id`,
-    [orderId, tableId, customerName, ...ofTonight(outletId)],
-  );
-}
-
-/** The same for a saved bill, where it stands now. */
-export async function findGuestsOfBill(orderId: string): Promise<PossibleGuests[]> {
-  const [bill] = await query<Omit<DepositRequest, 'reservationId'>>(
-    `SELECT order_type AS orderType, table_id AS tableId, outlet_id AS outletId, customer_name AS customerName
-     FROM orders WHERE id = ?`,
-    [orderId],
-  );
-  return bill ? findPossibleGuests({ ...bill, orderId, reservationId: null }) : [];
-}
-
 /** So long after midnight, guests of the evening before still sit there. */
 const NIGHT_MS = 6 * 60 * 60_000;
+
+/** Whether no bill carries the deposit of the guests `pesan`, who have come. */
+export const WAITING_DEPOSIT_SQL = `(pesan.status IN ('seated', 'completed') AND pesan.deposit_amount > 0
+  AND pesan.dp_nasib IS NULL AND ${DEPOSIT_CARRIER_SQL} IS NULL)`;
+/** Whether the guests `pesan` have come, and a bill may still be theirs, or have their deposit. */
+export const AWAIT_BILL_SQL = `(${HAVE_NOT_ORDERED_SQL} OR ${WAITING_DEPOSIT_SQL})`;
 
 /** The reservations `pesan` of today, and of the evening that isn't over; bound with `ofTonight`. */
 export const GUESTS_SQL = `dining_reservations AS pesan WHERE pesan.outlet_id = ?
@@ -285,19 +150,20 @@ export const ofTonight = (outletId: string) => [
  */
 async function seatedGuests(
   read: Query,
-  { orderType, tableId, outletId, customerName = '' }: DepositRequest,
+  { orderType, tableId, outletId, strangersTo = [], customerName = '' }: DepositRequest,
 ): Promise<string | null> {
   if (orderType !== 'dine_in' || !tableId) return null;
   const tonight = ofTonight(outletId);
   const seated = await read<{ id: string }>(
-    `SELECT pesan.id FROM ${GUESTS_SQL} AND pesan.table_id = ? AND pesan.status = 'seated' AND ${NEVER_BILLED_SQL}
+    `SELECT pesan.id FROM ${GUESTS_SQL} AND pesan.table_id = ? AND ${HAVE_NOT_ORDERED_SQL}
        AND NOT EXISTS (SELECT 1 FROM orders AS nota WHERE nota.table_id = pesan.table_id AND nota.${UNPAID_STATUS_SQL})
        AND NOT EXISTS (SELECT 1 FROM ${GUESTS_SQL} AND pesan.table_id IS NOT ?
-         AND pesan.customer_name = NULLIF(TRIM(?), '') COLLATE NOCASE AND ${WAITING_DEPOSIT_SQL})
+         AND pesan.customer_name = NULLIF(TRIM(?), '') COLLATE NOCASE AND ${AWAIT_BILL_SQL})
      LIMIT 2`,
     [...tonight, tableId, ...tonight, tableId, customerName],
   );
-  return seated.length === 1 ? seated[0]!.id : null;
+  const [guests, others] = seated;
+  return guests && !others && !strangersTo.includes(guests.id) ? guests.id : null;
 }
 
 export function isCalledOff({ status }: { status: string | null }): boolean {

@@ -148,7 +148,7 @@ export function storeNewSale(
         }),
         ...(isDelivery && { delivery_partner_id: partnerId, delivery_fee: sale.delivery?.fee ?? 0 }),
       }),
-      ...guestsStatements(facts, order),
+      ...guestsStatements(facts, sale, orderId),
       ...lines.statements,
       ...settlementStatements(facts, sale, order),
       ...(debtor ? [receivableStatement(sale, order, debtor)] : []),

@@ -1,4 +1,4 @@
-import { findPossibleGuests } from '@/services/order/ground/deposit';
+import { findPossibleGuests } from '@/services/order/ground/possible-guests';
 import { beforeEach, describe, expect, test } from 'vitest';
 import { execute, getFirst, query, run, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';

@@ -9,7 +9,8 @@ import { tellAnswers, tellCount } from './tell';
 
 /** As many as make a database of 170 MB and one of 680. */
 const ORDERS = [192_000, 768_000];
-const REST_MS = 5000;
+/** Long enough for whatever else holds up a sale now and then. */
+const REST_MS = 30_000;
 const LOOK_EVERY_MS = 100;
 const MB = 1024 * 1024;
 
@@ -40,12 +41,15 @@ async function backUp(page: Page): Promise<void> {
   const memory = await watchMemory(page);
   const { size, ms, waits } = await page.evaluate(sellDuring, 'backup' as const);
   const most = await memory.end();
-  const otherwise = Math.max(...atRest.waits).toFixed(0);
+  const longest = Math.max(...atRest.waits);
   console.info(`\nbackup of a database of ${(size / MB).toFixed(0)} MB`);
-  tellCount('memory beyond the app', most / MB, ' MB', '150 MB');
+  if (most === null) console.info('memory beyond the app: this system doesn’t tell it, Linux does');
+  else tellCount('memory beyond the app', most / MB, ' MB', '150 MB');
   tellCount('until it is stored', ms / 1000, ' s');
+  tellAnswers('a sale without a backup', atRest.waits, 50);
   tellAnswers('a sale meanwhile', waits, 50);
-  tellCount('the longest', Math.max(...waits), ' ms', `50 ms; without a backup ${otherwise} ms`);
+  tellCount('the longest without a backup', longest, ' ms');
+  tellCount('the longest meanwhile', Math.max(...waits), ' ms', `${(longest + 50).toFixed(0)} ms`);
 }
 
 /** Runs in the browser. */
@@ -84,8 +88,8 @@ async function sellDuring(work: 'backup' | number): Promise<{ size: number; ms: 
   return { size, ms: end - start, waits };
 }
 
-/** Of all the browser's processes: how much more they take at most than now, in bytes. Linux alone tells it. */
-export async function watchMemory(page: Page): Promise<{ end: () => Promise<number> }> {
+/** Of all the browser's processes: how much more they take at most than now, in bytes. null where nobody tells it. */
+export async function watchMemory(page: Page): Promise<{ end: () => Promise<number | null> }> {
   const session = await page.context().browser()!.newBrowserCDPSession();
   const takenNow = async () => {
     const { processInfo } = await session.send('SystemInfo.getProcessInfo');
@@ -103,7 +107,7 @@ export async function watchMemory(page: Page): Promise<{ end: () => Promise<numb
       isOver = true;
       await watching;
       await session.detach();
-      return most - before;
+      return before === 0 ? null : most - before;
     },
   };
 }

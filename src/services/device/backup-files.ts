@@ -5,13 +5,13 @@ import { deleteSettingStatement, readSetting, readSettings, settingUpsertStateme
 import { parseBackupEnvelope, PESAN_CADANGAN_TAK_TERBUKA } from '@/lib/backup/backup-format';
 import { isActiveOwner } from '@/lib/people/hak-akses';
 import { files, type FilePlace } from '@/platform/files';
-import { UNFINISHED } from '@/platform/open-folder';
 import { pickFile } from '@/platform/pick';
 import { openShareSheet, shareSheet } from '@/platform/share-sheet';
 import { requireRight } from '@/services/accounts/rights/person';
 import {
   BACKUP_EXTENSION,
   listBackupFolderFiles,
+  removeUnfinished,
   type BackupFolderFile,
   type SavedFile,
 } from './backup-folder';
@@ -86,10 +86,7 @@ async function backUpIfDue(outletId: string, userId: string): Promise<void> {
 
 /** An app that was ended in the middle of a backup has left as much as the backup and the database need together. */
 async function removeBrokenOff(): Promise<void> {
-  for (const { directory, path } of await listBackupFolderFiles(UNFINISHED)) {
-    // What is being written just now can't be removed.
-    await files.remove(directory, path).catch(() => undefined);
-  }
+  await removeUnfinished();
   await removeLeftCopy();
 }
 

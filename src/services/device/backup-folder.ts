@@ -1,6 +1,7 @@
 import { technicalTextOf } from '@/lib/message-of';
 import { isSameBytes } from '@/lib/same-bytes';
 import { files, type FileContent, type FilePlace } from '@/platform/files';
+import { UNFINISHED } from '@/platform/open-folder';
 import { release } from '@/platform/release';
 
 /** A file written for people. */
@@ -116,6 +117,17 @@ export async function listBackupFolderFiles(extension = BACKUP_EXTENSION): Promi
     }
   }
   return found;
+}
+
+/** What is left of writes that ended with an earlier run of the app. */
+export async function removeUnfinished(): Promise<void> {
+  for (const directory of BACKUP_DIRECTORIES) {
+    for (const { name, size, changedAt } of await files.list(directory, FOLDER).catch(() => [])) {
+      const isHalf = size === 0 || name.endsWith(UNFINISHED);
+      if (!isHalf || changedAt > performance.timeOrigin) continue;
+      await files.remove(directory, `${FOLDER}/${name}`).catch(() => undefined);
+    }
+  }
 }
 
 /**

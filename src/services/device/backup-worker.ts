@@ -37,22 +37,42 @@ export function withDatabaseCopy<Result>(
   work: (worker: BackupWorker) => Promise<Result>,
   onProgress?: (share: number) => void,
 ): Promise<Result> {
+  const attempt = () => withBackupWorker((worker) => workOnCopy(worker, work, onProgress));
   return inSequence(['copy'], () =>
-    withBackupWorker(async (worker) => {
-      try {
-        await begin(worker);
-        let at = 0;
-        for await (const piece of databaseFile(onProgress)) {
-          const { length } = piece;
-          await worker.callWith({ transfer: [piece.buffer] }, 'addToCopy', piece, at);
-          at += length;
-        }
-        return await work(worker);
-      } finally {
-        await worker.call('removeCopy');
-      }
+    attempt().catch((error: unknown) => {
+      if (error instanceof CopyLost) return attempt();
+      throw error;
     }),
   );
+}
+
+/** Safari closes the files of whoever looks at another app for a while: back here, the work begins anew. */
+class CopyLost extends Error {
+  constructor(cause: unknown) {
+    super('Pembuatan cadangan terputus. Biarkan Sorvena terbuka sampai selesai, lalu coba lagi.', { cause });
+  }
+}
+
+async function workOnCopy<Result>(
+  worker: BackupWorker,
+  work: (worker: BackupWorker) => Promise<Result>,
+  onProgress?: (share: number) => void,
+): Promise<Result> {
+  await begin(worker);
+  try {
+    let at = 0;
+    for await (const piece of databaseFile(onProgress)) {
+      const { length } = piece;
+      await worker.callWith({ transfer: [piece.buffer] }, 'addToCopy', piece, at);
+      at += length;
+    }
+    return await work(worker);
+  } catch (error) {
+    throw (await worker.call('hasLostCopy')) ? new CopyLost(error) : error;
+  } finally {
+    // What can't be removed now is after the next unlocking.
+    await worker.call('removeCopy').catch(() => undefined);
+  }
 }
 
 async function begin(worker: BackupWorker): Promise<void> {

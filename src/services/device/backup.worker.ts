@@ -53,6 +53,15 @@ const operations = {
     release(piece);
   },
 
+  hasLostCopy(): boolean {
+    try {
+      copy.file.size();
+      return false;
+    } catch {
+      return true;
+    }
+  },
+
   removeCopy: () => disk?.remove(),
 
   /** Begins a backup with every row of the copy, encrypted. */

@@ -369,6 +369,7 @@ describe('the daily backup', () => {
   test('removes readable copies of earlier versions, and what ended apps have left of theirs', async () => {
     await files.write('documents', 'Sorvena/sorvena_20260101_020000.db', 'x');
     await files.write('documents', 'Sorvena/backup_20260101_020000.svbackup.crswap', 'x');
+    await files.write('documents', 'Sorvena/backup_20260101_020000-baru.svbackup', '');
     await files.write('documents', 'Sorvena/sorvena_catatan.db', 'x');
     expect(await at('01:00')).toBe(1);
   });

@@ -8,6 +8,7 @@ test.each([
   [new Error('SQLITE_FULL: sqlite3 result code 13: database or disk is full'), CANT_STORE],
   [new Error('Migrasi database gagal: Error: disk I/O error (code 10)'), CANT_STORE],
   [new DOMException('No space available for this operation', 'QuotaExceededError'), CANT_STORE],
+  [new Error('Berkas tidak bisa disimpan. documents → No space available for this operation'), CANT_STORE],
   [
     new TypeError('Failed to fetch dynamically imported module: http://x/a.js'),
     expect.stringMatching(/^Bagian aplikasi ini belum termuat/),

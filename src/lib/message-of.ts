@@ -11,7 +11,7 @@ export const DATA_DAMAGED =
 
 /** Failures whose own words, those of the browser and the database, help nobody at the counter. */
 const IN_PLAIN_WORDS: readonly [RegExp, string][] = [
-  [/QuotaExceededError|disk is full|disk i\/o error/i, CANT_STORE],
+  [/QuotaExceededError|disk is full|no space available|disk i\/o error/i, CANT_STORE],
   [/SQLITE_(CORRUPT|NOTADB)|disk image is malformed|file is not a database/i, DATA_DAMAGED],
   [/UNIQUE constraint failed: orders\.id/, ALREADY_STORED],
   [/dynamically imported module|importing a module script|unable to preload/i, CANT_LOAD],

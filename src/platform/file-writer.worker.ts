@@ -54,7 +54,8 @@ function append(piece: Uint8Array<ArrayBuffer>): void {
   for (let from = 0; from < piece.length; from += FLUSHED_BYTES) {
     const part = piece.subarray(from, from + FLUSHED_BYTES);
     // A disk that fills up takes only a part, and says so by the number alone.
-    if (file.write(part, { at: size }) < part.length) throw new DOMException('', 'QuotaExceededError');
+    if (file.write(part, { at: size }) < part.length)
+      throw new DOMException('disk is full', 'QuotaExceededError');
     // What gathers in the disk's cache would have to be written before the next sale is.
     file.flush();
     size += part.length;

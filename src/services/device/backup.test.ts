@@ -20,6 +20,7 @@ import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import { files, wholeOf } from '@/platform/files';
 import { savePrinterConfig } from '@/printing/printer-configs';
 import * as picker from '@/platform/pick';
+import { secureStore } from '@/platform/secure-store';
 import { PESAN_PIN_BAWAAN } from '@/services/accounts/rights/approval';
 import { queueKitchenPrint } from '@/services/kitchen/kitchen-print.service';
 import { listUnprintedKitchenOrders } from '@/services/kitchen/owed-prints';
@@ -379,4 +380,9 @@ test('a backup that isn’t read back whole is none: it goes to the other folder
 test('a backup in which the browser itself reads something else is none', async () => {
   vi.spyOn(crypto.subtle, 'decrypt').mockResolvedValue(new ArrayBuffer(5));
   await expect(backUp()).rejects.toThrow('Berkas tidak bisa disimpan');
+});
+
+test('a key that the browser gives out no more until the next start still locks backups', async () => {
+  vi.spyOn(secureStore, 'get').mockRejectedValue(new Error('Connection to Indexed Database server lost'));
+  await expect(backUp()).resolves.toMatchObject({ direktori: 'documents' });
 });

@@ -214,7 +214,8 @@ export class Evening {
     const seat = await waiter.seat(party, tableId);
     if (seat) {
       party.seatedAt = seat.hasBill ? null : seat.tableId;
-      party.hadSeat = seat.tableId;
+      party.seats = [...party.seats, seat.tableId];
+      party.seatedBy = new Set([...party.seatedBy, waiter]);
       party.isAstray = !seat.hasBill && this.#isOwing(party);
       party.hasSlipped = false;
       return `at ${seat.tableId}, where they ${seat.hasBill ? 'have a' : 'await their'} bill`;
@@ -263,6 +264,8 @@ export class Evening {
   /** Some change tables amid their order. */
   async #begin(waiter: Waiter, party: Party): Promise<boolean> {
     const isUnheard = !(await waiter.hasHeardOf(party));
+    // Another tablet may have noted that they have changed tables.
+    party.hasSlipped ||= isUnheard && party.seats.length > 0;
     await waiter.begin(party);
     const isFirst = this.billsOf(party).every(({ state }) => state !== 'open');
     const free = this.random(6) ? undefined : this.#one(this.#tables.filter((id) => this.#isEmpty(id)));

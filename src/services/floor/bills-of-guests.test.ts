@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { getFirst, query, run, runBatch } from '@/db/database';
+import { todayWib } from '@/lib/time';
 import { gabungBillSemua } from '@/services/bills/merge-bills';
 import { mergeOpenOrders } from '@/services/bills/merge-orders';
 import { notaUntukDisatukan } from '@/services/bills/bill-orders';
@@ -28,6 +29,7 @@ import {
   setReservationStatus,
 } from './reservations';
 import { listRoomsWithTables } from './rooms';
+import { listTableBookings } from './table-bookings';
 import { moveOpenOrder } from './tables.service';
 
 const DP = 50_003;
@@ -127,19 +129,20 @@ test('who has paid all of a bill by phone keeps the deposit, and the next guests
   expect(await dueOf(await serve(tables[0]!))).toBe(100_000);
 });
 
-test('the plan and the day’s list say the same of guests whose order is called off, and who then sit down anew', async () => {
+test('the plan, the day’s list and the bookings of a table say the same of guests whose order is called off, and who then sit down anew', async () => {
   const guests = await seat();
   const shown = async () => {
     const [listed] = await listTodayTableReservations(counter.outlet.id);
-    return [listed!.bill, ...(await coloursOf())];
+    const booked = await listTableBookings(counter.outlet.id, todayWib());
+    return [listed!.bill, ...(await coloursOf()), booked.length];
   };
-  expect(await shown()).toEqual(['none', 'occupied', 'available']);
+  expect(await shown()).toEqual(['none', 'occupied', 'available', 1]);
   const bill = await serve(tables[0]!);
-  expect(await shown()).toEqual(['open', 'occupied', 'available']);
+  expect(await shown()).toEqual(['open', 'occupied', 'available', 1]);
   await cancelBill([bill], { userId: counter.owner, approvedBy: null, reason: 'Salah input' });
-  expect(await shown()).toEqual(['undone', 'available', 'available']);
+  expect(await shown()).toEqual(['undone', 'available', 'available', 0]);
   await setReservationStatus(guests, 'seated', counter.owner, { tableId: tables[1] });
-  expect(await shown()).toEqual(['none', 'available', 'occupied']);
+  expect(await shown()).toEqual(['none', 'available', 'occupied', 1]);
   // Whoever sits there with a deposit isn't asked about it.
   const next = await serve(tables[1]!);
   expect([await dueOf(next), await findGuestsOfBill(next)]).toEqual([DP, []]);

@@ -127,14 +127,16 @@ async function wrongPlaces(evening: Evening, { app, counter }: Waiter): Promise<
 }
 
 /** Where staff may take them to sit; null for nowhere. */
-function placesOf(evening: Evening, party: Party): (string | null)[] {
+function placesOf(evening: Evening, party: Party): readonly (string | null)[] {
+  // Two tablets that can't hear of each other may note two tables: one of them stays.
+  const seats = party.seatedBy.size > 1 ? party.seats : [party.seatedAt];
   // Nobody has seen those leave who didn't order; whoever is served there later tells it.
-  if (party.seatedAt) return party.state === 'gone' ? [party.seatedAt, null] : [party.seatedAt];
+  if (party.seatedAt) return party.state === 'gone' ? [...seats, null] : seats;
   const bills = evening.billsOf(party);
   // Nobody had to ask whose that was.
   const isUnclear = bills.some(({ state, isUnheard }) => state === 'undone' && isUnheard);
   // Nor can anybody know which of their bookings they have used up.
   const comeAgain = evening.parties.some((other) => other !== party && other.name === party.name);
   const isLost = party.isAstray || (party.hasSlipped && bills.some(({ isUnheard }) => isUnheard));
-  return isUnclear || isLost || comeAgain ? [party.tableId, party.hadSeat, null] : [null];
+  return isUnclear || isLost || comeAgain ? [party.tableId, ...party.seats, null] : [null];
 }

@@ -12,8 +12,9 @@ export interface Party {
   isFull: boolean;
   /** Where somebody has noted that they sit, who haven't ordered since. */
   seatedAt: string | null;
-  /** Where that was noted last. */
-  hadSeat: string | null;
+  /** Where that was ever noted, and on how many tablets. */
+  seats: readonly string[];
+  seatedBy: ReadonlySet<unknown>;
   /** Seated by one tablet, and served or moved by another that hadn't heard of it: neither can know of the other. */
   isAstray: boolean;
   /** Changed tables, and only a bill by their name tells it. */
@@ -28,7 +29,8 @@ export function newParty(name: string, tableId: string, changes: Partial<Party> 
     dp: 0,
     isFull: false,
     seatedAt: null,
-    hadSeat: null,
+    seats: [],
+    seatedBy: new Set(),
     isAstray: false,
     hasSlipped: false,
     usedFor: null,

@@ -57,9 +57,11 @@ export class Waiter {
     return this.app.listTodayTableReservations(this.counter.outlet.id);
   }
 
-  /** Whether this tablet knows that they have come, if they have booked. */
-  async hasHeardOf({ booking }: Party): Promise<boolean> {
-    return booking === null || (await this.app.reservationOf(booking))?.status === 'seated';
+  /** Whether this tablet knows that they sit there, if they have booked. */
+  async hasHeardOf({ booking, tableId }: Party): Promise<boolean> {
+    if (booking === null) return true;
+    const guests = await this.app.reservationOf(booking);
+    return guests?.status === 'seated' && guests.table_id === tableId;
   }
 
   /** Shows booked guests to a table. Gives where they sit then, null where others do. */

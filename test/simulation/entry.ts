@@ -50,7 +50,6 @@ export { createLoyaltyMember, updateLoyaltyMember } from '@/services/customers/l
 export { createWayToMoney } from '@/pages/kasir/checkout/way-to-money';
 export * from '@/pages/kasir/choose-place';
 export { findSeat } from '@/pages/kasir/reservations/find-seat';
-export { isSeated } from '@/pages/kasir/reservations/reservation-texts';
 export { readCartTotals } from '@/pages/kasir/use-cart-totals';
 export { askWhoseOf, findWhoseBill } from '@/pages/kasir/whose-bill';
 export { finishConnecting } from '@/pages/masuk/connect/finish-connecting';

@@ -1,5 +1,6 @@
 import { groupBy } from '@/lib/group-by';
 import { textOf } from '@/lib/parse-object';
+import { isSeated } from '@/pages/kasir/reservations/reservation-texts';
 import type { Row } from '#test/central-server/sync/records';
 import type { Evening } from '#test/simulation/deposit-evening';
 import type { Party } from './party';
@@ -111,12 +112,12 @@ async function wrongPlaces(evening: Evening, { app, counter }: Waiter): Promise<
     if (evening.billsOf(party).some(({ state }) => state === 'open')) return [];
     const guests = listed.find(({ id }) => id === party.booking);
     if (!guests) return [];
-    const isListed = app.isSeated(guests);
+    const isListed = isSeated(guests);
     const shownAt = tables.find(({ reservasi_duduk }) => reservasi_duduk?.id === party.booking)?.id;
     const told = `${party.name} ${isListed ? 'sit' : 'don’t sit'} at ${guests.table_id} by the list, at ${shownAt} by the plan`;
     return placesOf(evening, party).includes(isListed ? guests.table_id : null) ? [] : [told];
   });
-  const taken = new Set(listed.filter((guests) => app.isSeated(guests)).map((guests) => guests.table_id));
+  const taken = new Set(listed.filter((guests) => isSeated(guests)).map((guests) => guests.table_id));
   for (const { id, status, open_order, reservasi_duduk } of tables) {
     const isTaken = open_order !== null || taken.has(id);
     if ((status === 'occupied') !== isTaken) {

@@ -23,6 +23,7 @@ import { uuid, type Tablet, type World } from './tablet';
 import { Touched } from './touched';
 import type { Version } from './versions';
 import { VirtualTime } from './virtual-time';
+import { addYearsAlone } from './years-alone';
 
 const MINUTE_MS = 60_000;
 const ROLES = ['owner', 'manager', 'cashier', 'manager'] as const;
@@ -200,6 +201,8 @@ export class Day {
       await this.time.wait(this.random(MINUTE_MS));
       await this.#act(counter, () => (this.random(2) ? cashier.act() : setUpShop(cashier)));
     }
+    await this.#wakeUp(counter);
+    addYearsAlone(counter.tablet.database);
     while (!(await joinBusiness(cashier, this.business, outletId))) {
       this.#tell(code, 'could not join the business');
       await this.time.wait(MINUTE_MS);

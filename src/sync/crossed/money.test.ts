@@ -196,3 +196,16 @@ test.each([
   await syncNow(true);
   expect(await told()).toEqual([expect.stringContaining(`tagih kekurangannya ${formatRupiah(over)}`)]);
 });
+
+test('a drawer that was counted here long ago is no news when it comes back from the server', async () => {
+  await saveOrder(cashSale(counter, await cartOf(1)));
+  await run(
+    `UPDATE shifts SET status = 'closed', closed_at = ?, closing_cash_expected = 0, closing_cash_actual = 0,
+       is_dirty = 1`,
+    [daysAgo(30)],
+  );
+  await syncNow(true);
+  await syncNow(true);
+  expect(server.business.sync.records.rows('shifts')).toMatchObject([{ status: 'closed' }]);
+  expect(await told()).toEqual([]);
+});

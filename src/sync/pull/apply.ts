@@ -39,7 +39,8 @@ import { noticeStatements } from './notices';
 import { applyPendingPulls, coverageOf, pendingPullStatements, rowsDirtyLocally } from './pending';
 import { planPull, type PullPlan } from './plan';
 import { readPullFacts, type PullFacts } from './pull-facts';
-import { unitAt, type PulledRow, type PullStatement } from '@/sync/ground/statement';
+import { newsAmong } from './news';
+import { unitAt, type PulledRow, type PulledTables, type PullStatement } from '@/sync/ground/statement';
 import {
   checkPulledParents,
   findRowsMissingHardParents,
@@ -81,8 +82,9 @@ export async function applyPullAnswer(
 ): Promise<AppliedPull> {
   const facts = await readPullFacts(outletId, answer, cursor);
   const plan = await look(facts, onProgress);
+  const arriving = await findArriving(facts);
   const written = await write(facts, plan);
-  await follow(facts);
+  await follow(facts, arriving);
   return keepBooks(facts, plan, written);
 }
 
@@ -123,8 +125,24 @@ async function write(facts: PullFacts, plan: PullPlan): Promise<WrittenAnswer> {
   return { refused, bills };
 }
 
+/**
+ * What others have done, however long ago. What stands in a first answer, or in the first one after a backup was restored,
+ * they have put right; and what this tablet has sent itself comes back.
+ */
+async function findArriving({ tables, columns, cursor }: PullFacts): Promise<PulledTables> {
+  if (cursor.place === '' || (await hasStaleMarks())) return {};
+  const { orders = [], shifts = [] } = tables;
+  const sales = orders.map(({ id, status, shift_id }) => ({ id, status, shift_id }));
+  const drawers = shifts.map(({ id, status }) => ({ id, status }));
+  return {
+    ...tables,
+    orders: await newsAmong(columns, 'orders', sales),
+    shifts: await newsAmong(columns, 'shifts', drawers),
+  };
+}
+
 /** What all that stands here by now means for money, goods and guests. */
-async function follow({ tables, cursor }: PullFacts): Promise<void> {
+async function follow({ tables }: PullFacts, arriving: PulledTables): Promise<void> {
   await keepRefundedSales();
   await tellLostDeposits();
   await followPassedDishes(tables);
@@ -133,9 +151,7 @@ async function follow({ tables, cursor }: PullFacts): Promise<void> {
   await takeOutDoubledReturns(tables);
   await giveBackPoints(tables);
   await settleCrossedChanges();
-  // What stands in a first answer, or in the first one after a backup was restored, others have put right.
-  const isNews = cursor.place !== '' && !(await hasStaleMarks());
-  await tellCrossedMoney(tables, isNews ? tables : {});
+  await tellCrossedMoney(tables, arriving);
 }
 
 /** What couldn't come in waits here, and the next answer begins after this one. */

@@ -12,7 +12,7 @@ import type { PushRecord } from './units';
 export const sendingPace = {
   orders: 100,
   rows: 300,
-  newsAfterMs: 60_000,
+  newsAfterMs: 45_000,
   urgentMs: 15_000,
   followUpMs: 3000,
 };
@@ -32,6 +32,8 @@ export class PushPlace {
   readonly #ahead = new Map<TableName, number[]>();
   readonly #given = new Map<TableName, Set<number>>();
   #mayHoldMore = true;
+  /** The run has sent some before this. */
+  readonly goesOn: boolean;
   /** What has gone until now, for whoever watches. */
   orders = 0;
   accepted = 0;
@@ -46,6 +48,7 @@ export class PushPlace {
     before?: PushPlace,
   ) {
     this.#reached = new Map(before ? before.#reached : undefined);
+    this.goesOn = before !== undefined;
     this.orders = before?.orders ?? 0;
     this.accepted = before?.accepted ?? 0;
   }

@@ -69,7 +69,8 @@ export async function pushChanges(
   }
   if (masihDiJalan(PUSH_LANE)) return { ...outcome, success: false, error: PESAN_MASIH_DI_JALAN };
   const expected = place.orders + (await countUnsentOrders(outletId));
-  paceRefusals();
+  // What a run offers in several goes counts alike.
+  if (!place.goesOn) paceRefusals();
   const note = async (batch: readonly PushRecord[], answer: PushAnswer) => {
     const { accepted, refused } = await applyPushResults(batch, answer);
     outcome.recordsPushed += accepted;

@@ -110,9 +110,9 @@ test("the prices that an owner gives a member aren't the next guest's", async ()
   const usual = await level.inputValue();
   await page.getByLabel('Mode order').selectOption('takeaway');
   await level.selectOption('Harga Member');
+  await addFirstItem(page);
   // Before anybody counts fifty boxes at these prices.
   await page.getByText(/^Pesanan DP hanya dengan level/).waitFor();
-  await addFirstItem(page);
   await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
   await page.getByRole('button', { name: /Uang pas/ }).click();
   await page.getByRole('button', { name: 'Transaksi baru' }).click();

@@ -40,8 +40,9 @@ export function PriceLevelControl() {
   const own = defaultPriceLevel(levels, outletId);
   const sellAt = (id: string | null, approvedBy?: Approval) => {
     useCartStore.getState().setPriceLevel(id, approvedBy, user?.id);
-    // Once the dishes are chosen, the level is fixed.
-    if (mayPreOrder && !hasLines && own && id !== own.id) showToast(preOrderPrices(own.name));
+    // Once the dishes are chosen, the level is fixed. Whoever buys at a member's prices takes them along at once.
+    const mayBeForLater = own && id !== own.id && !isMemberOnlyLevel(levels, id);
+    if (mayPreOrder && !hasLines && mayBeForLater) showToast(preOrderPrices(own.name));
   };
   /** Lines may stand at base prices, which are no level. */
   const setApproved = async (id: string | null) => {

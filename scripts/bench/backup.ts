@@ -1,17 +1,15 @@
-import { readFile } from 'node:fs/promises';
-import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { openApp, WITH_DATABASE } from '#test/browser/app';
 import { OWNER_PIN, startBusiness } from '#test/browser/business';
 import { serveApp } from '#test/browser/serve';
 import { fillHistory } from './long-history';
+import { watchMemory } from './memory';
 import { tellAnswers, tellCount } from './tell';
 
 /** As many as make a database of 170 MB and one of 680. */
 const ORDERS = [192_000, 768_000];
 /** Long enough for whatever else holds up a sale now and then. */
 const REST_MS = 30_000;
-const LOOK_EVERY_MS = 100;
 const MB = 1024 * 1024;
 
 /** What a backup asks of a tablet with a long history, whose counter goes on meanwhile. */
@@ -86,35 +84,4 @@ async function sellDuring(work: 'backup' | number): Promise<{ size: number; ms: 
     'SELECT page_count * page_size AS size FROM pragma_page_count, pragma_page_size',
   ))!;
   return { size, ms: end - start, waits };
-}
-
-/** Of all the browser's processes: how much more they take at most than now, in bytes. null where nobody tells it. */
-export async function watchMemory(page: Page): Promise<{ end: () => Promise<number | null> }> {
-  const session = await page.context().browser()!.newBrowserCDPSession();
-  const takenNow = async () => {
-    const { processInfo } = await session.send('SystemInfo.getProcessInfo');
-    const all = await Promise.all(processInfo.map(({ id }) => takenBy(id)));
-    return all.reduce((sum, one) => sum + one, 0);
-  };
-  const before = await takenNow();
-  let most = before;
-  let isOver = false;
-  const watching = (async () => {
-    for (; !isOver; await wait(LOOK_EVERY_MS)) most = Math.max(most, await takenNow());
-  })();
-  return {
-    async end() {
-      isOver = true;
-      await watching;
-      await session.detach();
-      return before === 0 ? null : most - before;
-    },
-  };
-}
-
-/** Without what lies in files. */
-async function takenBy(process: number): Promise<number> {
-  const status = await readFile(`/proc/${process}/status`, 'utf8').catch(() => '');
-  const kilobytes = [...status.matchAll(/^Rss(?:Anon|Shmem):\s+(\d+)/gm)].map(([, size]) => Number(size));
-  return kilobytes.reduce((sum, one) => sum + one, 0) * 1024;
 }

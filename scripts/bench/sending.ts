@@ -3,8 +3,8 @@ import { openShift, startBusiness } from '#test/browser/business';
 import { linkTo, shareMasters } from '#test/browser/linked-tablet';
 import { serveApp } from '#test/browser/serve';
 import { startCentralServer, type CentralServer } from '#test/central-server/server';
-import { watchMemory } from './backup';
 import { fillHistory, HISTORY } from './long-history';
+import { watchMemory } from './memory';
 import { timePayments } from './payment';
 import { tellCount, tellRatio } from './tell';
 

@@ -301,6 +301,7 @@ function resume(
     orderType: 'dine_in',
     tableId: null,
     reservationId: null,
+    servedBy: null,
     priceLevelId: null,
     deliveryPartnerId: null,
     customerName: '',

@@ -252,7 +252,7 @@ export const useCartStore = create<Cart>()((store, get) => {
     setSplitCount: (people) => set({ splitCount: Math.max(1, Math.floor(people)) }),
     enterPayment: (entries) => set(entries),
     hydrateFromOrder: (savedBill) => {
-      const { orderId: currentOrderId, number: _, ...order } = savedBill;
+      const { orderId: currentOrderId, number: _, servedBy: __, ...order } = savedBill;
       // As it was saved.
       store(({ isResumed, ownLevelId, priceLevelId, declinedFreePromos, loyaltyInfo, ...cart }) => ({
         ...order,

@@ -167,6 +167,7 @@ function AmountsColumn({ flow: { checkout, way, member } }: { flow: CheckoutFlow
         <TipPanel
           tip={checkout.tip}
           onTip={checkout.setTip}
+          servedBy={checkout.servedBy}
           waiterId={checkout.waiterId}
           onWaiter={checkout.setWaiterId}
         />

@@ -13,17 +13,21 @@ const TIPPED_ROLES = ['waiter', 'cashier'];
 export function TipPanel({
   tip,
   onTip,
+  servedBy,
   waiterId,
   onWaiter,
 }: {
   tip: string;
   onTip: (digits: string) => void;
+  /** Whose tip it is anyway. */
+  servedBy: string | null;
   /** Who gets it; nobody means the drawer. */
   waiterId: string | null;
   onWaiter: (id: string | null) => void;
 }) {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
   const staff = useQuery(staffListQuery(outletId, false));
+  const tipped = (staff.data ?? []).filter(({ role }) => TIPPED_ROLES.includes(role));
   const [earlierTip] = useState(tip);
   return (
     <Panel className="flex flex-col gap-3">
@@ -37,10 +41,10 @@ export function TipPanel({
             label="Untuk pelayan"
             value={waiterId ?? ''}
             options={[
-              { value: '', label: '— Tanpa pelayan (masuk kas) —' },
-              ...(staff.data ?? [])
-                .filter(({ role }) => TIPPED_ROLES.includes(role))
-                .map(({ id, name }) => ({ value: id, label: name })),
+              ...(tipped.some(({ id }) => id === servedBy)
+                ? []
+                : [{ value: '', label: '— Tanpa pelayan (masuk kas) —' }]),
+              ...tipped.map(({ id, name }) => ({ value: id, label: name })),
             ]}
             onChange={(id) => onWaiter(id || null)}
           />

@@ -19,8 +19,9 @@ export function useCheckout(method: PaymentKind | null) {
   const [tendered, setTendered] = useState('');
   const user = useAuthStore((state) => state.currentUser);
   const { tip } = cart;
-  // A waiter's own tips can't go to nobody.
-  const tippedId = cart.waiterId ?? (user?.role === 'waiter' ? user.id : null);
+  // A waiter's tips can't go to nobody, whoever takes the money.
+  const servedBy = user?.role === 'waiter' ? user.id : (cart.savedBill?.servedBy ?? null);
+  const tippedId = cart.waiterId ?? servedBy;
   const debtor: EnteredDebtor = cart.debtor ?? {
     customerId: cart.customerId,
     name: cart.customerId ? cart.customerName : '',
@@ -54,6 +55,7 @@ export function useCheckout(method: PaymentKind | null) {
     setTendered,
     tip,
     setTip: (digits: string) => cart.enterPayment({ tip: digits }),
+    servedBy,
     waiterId: tippedId,
     setWaiterId: (id: string | null) => cart.enterPayment({ waiterId: id }),
     debtor,

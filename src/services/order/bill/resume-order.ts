@@ -20,6 +20,8 @@ export interface ResumedOrder extends LoadedContent, BillEntries {
   orderId: string;
   number: string;
   reservationId: string | null;
+  /** The waiter whose tip it is unless somebody else is named. */
+  servedBy: string | null;
   priceLevelId: string | null;
   deliveryPartnerId: string | null;
   kunciHarga: LockedTariff | null;
@@ -40,6 +42,7 @@ export async function resumeOrderToCart(orderId: string): Promise<ResumedOrder> 
       number: order.local_order_number,
       ...billEntries(order),
       reservationId: order.reservation_id,
+      servedBy: order.waiter_id,
       priceLevelId: order.price_level_id,
       deliveryPartnerId: order.delivery_partner_id,
       ...billContent(bill),

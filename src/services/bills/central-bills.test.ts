@@ -43,7 +43,11 @@ describe('a bill that another tablet holds', () => {
   test.each<[string, Trouble, string]>([
     ['unknown there', { status: 404 }, 'Nota tidak ditemukan di outlet ini. Coba sinkronkan dulu.'],
     ['refused', { status: 409, body: { error: 'Sedang dibayar.' } }, 'Sedang dibayar.'],
-    ['no answer', 'cut off', 'Tidak ada koneksi ke server. Nota hanya bisa diambil alih saat daring.'],
+    [
+      'no answer',
+      'cut off',
+      'saat daring. Sambil menunggu, buka dan bayar nota ini di perangkat yang terakhir',
+    ],
     ['still elsewhere', { body: {} }, 'Nota belum berpindah ke perangkat ini.'],
   ])('%s', async (_, trouble, message) => {
     pull = () => Promise.resolve(true);

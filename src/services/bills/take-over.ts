@@ -9,6 +9,11 @@ import { isHeldElsewhere } from '@/services/order/ground/order-holder';
 export const PESAN_AMBIL_ALIH_PERLU_ONLINE =
   'Nyalakan mode online dan sinkron dulu untuk mengambil alih nota dari perangkat lain.';
 
+const PESAN_TANPA_KONEKSI = 'Tidak ada koneksi ke server. Nota hanya bisa diambil alih saat daring.';
+/** Guests who leave before the line is back can pay there. */
+const JALAN_TANPA_KONEKSI =
+  'Sambil menunggu, buka dan bayar nota ini di perangkat yang terakhir mengubahnya.';
+
 const ANSWER_MS = 30_000;
 const TAKE_OVER_WAIT_MS = 15_000;
 
@@ -24,7 +29,12 @@ export type OwnershipCheck = { ok: true } | { ok: false; alasan: string; perluSi
 /** Before an order is changed: this tablet takes it over where another one holds it, or the refusal is thrown. */
 export async function holdOrder(orderId: string, purpose?: WaitPurpose): Promise<void> {
   const check = await ensureOrderOwnership(orderId, purpose);
-  if (!check.ok) throw new Error(`${check.alasan}${check.perluSinkron ? ' Coba sinkronkan dulu.' : ''}`);
+  if (check.ok) return;
+  const hints = [
+    check.perluSinkron && 'Coba sinkronkan dulu.',
+    check.alasan === PESAN_TANPA_KONEKSI && JALAN_TANPA_KONEKSI,
+  ];
+  throw new Error([check.alasan, ...hints].filter(Boolean).join(' '));
 }
 
 export async function ensureOrderOwnership(orderId: string, purpose?: WaitPurpose): Promise<OwnershipCheck> {
@@ -51,7 +61,7 @@ async function takeOverBill(orderId: string, signal: AbortSignal): Promise<Owner
     signal,
   });
   if (answer.kind === 'unreachable') {
-    return refused('Tidak ada koneksi ke server. Nota hanya bisa diambil alih saat daring.');
+    return refused(PESAN_TANPA_KONEKSI);
   }
   if (answer.kind === 'refused') {
     if (answer.status === 404) return refused('Nota tidak ditemukan di outlet ini.', true);

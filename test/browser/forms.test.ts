@@ -171,6 +171,15 @@ test('what takes from the whole bill offers no dishes to choose, and keeps those
   }
   expect(offered).toEqual({ 'Diskon Order': 0, 'Voucher (kode)': 0, 'Beli X Dapat Y': 2 });
   expect(await filters.first().locator('option:checked').innerText()).toBe('Makanan');
+
+  // A Friday night's last hours are on Saturday.
+  await type.selectOption('Promo Waktu (Happy Hour)');
+  await page.getByLabel('Jam mulai').fill('2200');
+  await page.getByLabel('Jam selesai').fill('0200');
+  const nextDay = page.getByText(/^Pukul 00.00 sampai 02.00 termasuk hari berikutnya/);
+  expect(await nextDay.count()).toBe(0);
+  await page.getByRole('button', { name: 'Jum', exact: true }).click();
+  await nextDay.waitFor();
 });
 
 test('what was looked up among many for a form isn’t lost without a question', async () => {

@@ -165,6 +165,12 @@ function WhenFields({ form, change }: PartProps) {
           <>
             <TimeField label="Jam mulai" value={form.start} onChange={(start) => change({ start })} />
             <TimeField label="Jam selesai" value={form.end} onChange={(end) => change({ end })} />
+            {endsNextDay(form) && (
+              <p className="col-span-full text-label text-tinta-2">
+                Pukul 00.00 sampai {form.end.replace(':', '.')} termasuk hari berikutnya. Tanggal atau hari
+                itu harus ikut dipilih.
+              </p>
+            )}
           </>
         )}
       </div>
@@ -189,6 +195,11 @@ function WhenFields({ form, change }: PartProps) {
       </fieldset>
     </>
   );
+}
+
+/** Its last hours then count for a day on which it may not hold, and guests would pay the full price from midnight on. */
+function endsNextDay({ start, end, from, to, days }: Form): boolean {
+  return end > '00:00' && start > end && Boolean(from || to || days);
 }
 
 /** The chosen one also when it is no longer sold: the promotion keeps it until somebody changes it. */

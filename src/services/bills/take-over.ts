@@ -9,11 +9,6 @@ import { isHeldElsewhere } from '@/services/order/ground/order-holder';
 export const PESAN_AMBIL_ALIH_PERLU_ONLINE =
   'Nyalakan mode online dan sinkron dulu untuk mengambil alih nota dari perangkat lain.';
 
-const PESAN_TANPA_KONEKSI = 'Tidak ada koneksi ke server. Nota hanya bisa diambil alih saat daring.';
-/** Guests who leave before the line is back can pay there. */
-const JALAN_TANPA_KONEKSI =
-  'Sambil menunggu, buka dan bayar nota ini di perangkat yang terakhir mengubahnya.';
-
 const ANSWER_MS = 30_000;
 const TAKE_OVER_WAIT_MS = 15_000;
 
@@ -24,7 +19,14 @@ const takenOver = new Set<string>();
 export const wasTakenOver = (orderId: string): boolean => takenOver.has(orderId);
 
 /** Whether this tablet may change the order now, and if not, why. */
-export type OwnershipCheck = { ok: true } | { ok: false; alasan: string; perluSinkron: boolean };
+export type OwnershipCheck = { ok: true } | Refusal;
+
+interface Refusal {
+  ok: false;
+  alasan: string;
+  perluSinkron: boolean;
+  isOffline?: boolean;
+}
 
 /** Before an order is changed: this tablet takes it over where another one holds it, or the refusal is thrown. */
 export async function holdOrder(orderId: string, purpose?: WaitPurpose): Promise<void> {
@@ -32,7 +34,8 @@ export async function holdOrder(orderId: string, purpose?: WaitPurpose): Promise
   if (check.ok) return;
   const hints = [
     check.perluSinkron && 'Coba sinkronkan dulu.',
-    check.alasan === PESAN_TANPA_KONEKSI && JALAN_TANPA_KONEKSI,
+    // Guests who leave before the line is back can pay there.
+    check.isOffline && 'Sambil menunggu, buka dan bayar nota ini di perangkat yang terakhir mengubahnya.',
   ];
   throw new Error([check.alasan, ...hints].filter(Boolean).join(' '));
 }
@@ -61,7 +64,8 @@ async function takeOverBill(orderId: string, signal: AbortSignal): Promise<Owner
     signal,
   });
   if (answer.kind === 'unreachable') {
-    return refused(PESAN_TANPA_KONEKSI);
+    const refusal = refused('Tidak ada koneksi ke server. Nota hanya bisa diambil alih saat daring.');
+    return { ...refusal, isOffline: true };
   }
   if (answer.kind === 'refused') {
     if (answer.status === 404) return refused('Nota tidak ditemukan di outlet ini.', true);
@@ -78,6 +82,6 @@ async function takeOverBill(orderId: string, signal: AbortSignal): Promise<Owner
   return refused('Nota belum berpindah ke perangkat ini. Coba lagi sebentar lagi.', true);
 }
 
-function refused(alasan: string, perluSinkron = false): OwnershipCheck {
+function refused(alasan: string, perluSinkron = false): Refusal {
   return { ok: false, alasan, perluSinkron };
 }

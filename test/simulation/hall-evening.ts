@@ -221,7 +221,9 @@ class Evening {
       await this.#payBill({ tablet: { app } as Tablet, counter }, order_id!);
       await app.sinkronSegeraDanTunggu();
     }
-    await this.#surely(() => app.markQrStartOccupied(entry, counter.owner));
+    // Older versions of the app want its id alone.
+    const choice = { ...entry, toString: () => id };
+    await this.#surely(() => app.markQrStartOccupied(choice, counter.owner));
     return `began ${id}, chosen by phone and paid ${isPaid ? 'there' : 'here'}`;
   }
 

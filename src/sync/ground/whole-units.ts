@@ -69,7 +69,8 @@ export function hasUnsentMembers(head: UnitTable): string {
         column === 'order_item_id'
           ? `${named} IN (SELECT id FROM order_items WHERE order_id = ${head}.id)`
           : `${named} = ${head}.id`;
-      return `EXISTS (SELECT 1 FROM ${table} WHERE ${isOfHead} AND ${table}.is_dirty = 1)`;
+      // The plus makes SQLite look among what belongs to the head, not among all that waits after years alone.
+      return `EXISTS (SELECT 1 FROM ${table} WHERE ${isOfHead} AND +${table}.is_dirty = 1)`;
     });
   return `(${unsent.join(' OR ')})`;
 }

@@ -10,6 +10,7 @@ import {
 import { openConnectedTablet } from '#test/central-server/connected';
 import type { CentralServer } from '#test/central-server/server';
 import type { Verdict } from '#test/central-server/sync/push';
+import { stepsOf } from '#test/database';
 import { openCounter } from '#test/sale';
 import { sendingPace } from './push-place';
 import type { PushRecord } from './units';
@@ -68,6 +69,21 @@ test('the menu and what guests still have to pay go first, and others’ orders 
   expect(progress).toEqual(progress.toSorted((one, other) => one - other));
   expect(await unsent()).toEqual([]);
   expect(sync.records.rows('orders')).toHaveLength(SALES + 1);
+});
+
+test('what is noted of a bill that has gone doesn’t look through all that still waits', async () => {
+  const lines = 5;
+  const each = `WITH RECURSIVE n (i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < ${lines})`;
+  await execute(`
+    ${each} INSERT INTO order_items (id, order_id, name, unit_price, quantity, subtotal, is_dirty)
+      SELECT orders.id || '-' || i, orders.id, 'Kopi', 1000, 1, 1000, 1 FROM orders, n;
+    ${each} INSERT INTO order_item_components (id, order_item_id, child_item_id, name, quantity, is_dirty)
+      SELECT 'isi-' || id, id, (SELECT id FROM menu_items LIMIT 1), 'Gula', 1, 1 FROM order_items;`);
+  const steps = await stepsOf(() => syncNow(true));
+  expect(await unsent()).toEqual([]);
+  const noted = [...steps].filter(([sql]) => sql.startsWith('UPDATE orders SET push_gagal'));
+  expect(noted.length).toBeGreaterThan(0);
+  expect(noted.filter(([, taken]) => taken > 1000)).toEqual([]);
 });
 
 test('what the server says nothing of, or refuses, keeps nothing behind it from going, and is offered once', async () => {

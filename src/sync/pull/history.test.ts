@@ -79,6 +79,24 @@ test('what stands here already comes back piece by piece, and leaves the same as
   expect((rest.stock_mutations as unknown[]).length).toBeLessThan(15);
 });
 
+test.each([false, true])(
+  'old sales have their member, whom the server tells of later (long: %s)',
+  async (isLong) => {
+    await connectToOldBusiness({ isLong });
+    const { records } = server.business.sync;
+    records.change('orders', 'nota-7', { loyalty_member_id: 'ratna' });
+    expect(await syncNow(true)).toMatchObject({ success: true });
+    const of = { outlet_id: OUTLET_ID, created_at: '', updated_at: '' };
+    records.store('loyalty_programs', { id: 'program', ...of, points_per_rupiah: 0.001 });
+    records.store('loyalty_tiers', { id: 'perak', ...of, tier_order: 1, name: 'Perak', min_points: 0 });
+    const person = { name: 'Ratna', phone: '0812345678', joined_at: '2026-01-01' };
+    records.store('loyalty_members', { id: 'ratna', outlet_id: OUTLET_ID, tier_id: 'perak', ...person });
+    for (let round = 0; round < 2; round += 1) await syncNow(true);
+    const sale = "SELECT loyalty_member_id AS member FROM orders WHERE id = 'nota-7'";
+    expect(await getFirst(sale)).toEqual({ member: 'ratna' });
+  },
+);
+
 test.each([
   ['breaks off', 'cut off', 'jaringan'],
   ['is a page of the wifi', { status: 200, body: '<html>'.repeat(500) }, 'jaringan'],

@@ -63,7 +63,7 @@ export async function bringInHistory(
       some.length > 0;
       some = await readNext(table, some.at(-1)!.nomor)
     ) {
-      const write = await plan(some, table, known);
+      const write = await plan(some, table, known, cursor);
       count += await writing;
       writing = write();
       writing.catch(() => undefined);
@@ -95,10 +95,11 @@ type Plan = (
   waiting: readonly Waiting[],
   table: TransactionTable,
   known: Known,
+  cursor: PullCursor,
 ) => Promise<() => Promise<number>>;
 
 /** Each with all that belongs to it. */
-const planBills: Plan = async (orders, table, known) => {
+const planBills: Plan = async (orders, table, known, cursor) => {
   const over = orders.filter((one) => rowsIn(one).every((row) => IS_OVER[table]!(row, known)));
   const bills = await readBills(over);
   const here = await findExistingIds(table, [...bills.keys()]);
@@ -110,23 +111,24 @@ const planBills: Plan = async (orders, table, known) => {
   const written = [...bills].flatMap(([id, bill]) =>
     unknown.has(id) || differing.has(id) ? bill : bill.slice(0, 1),
   );
-  const statements = await statementsOf(listsIn(written), unknown);
+  const statements = await statementsOf(listsIn(written), cursor, unknown);
   const waiting = [...bills.values()].flat();
   return async () => {
     await runInBoundedBatches(statements);
     await isiBagianTarikan([...bills.keys()]);
-    await runBatch(
-      Object.keys(listsIn(waiting)).map((name) => ({
+    await runBatch([
+      cursor.passedStatement(),
+      ...Object.keys(listsIn(waiting)).map((name) => ({
         statement: `DELETE FROM tarikan_datang WHERE tabel = ? AND nomor IN (SELECT value FROM json_each(?))
           AND EXISTS (SELECT 1 FROM ${name} WHERE id = tarikan_datang.baris)`,
         values: [name, JSON.stringify(waiting.map(({ nomor }) => nomor))],
       })),
-    );
+    ]);
     return waiting.length;
   };
 };
 
-const planRows: Plan = async ([some], table, known) => {
+const planRows: Plan = async ([some], table, known, cursor) => {
   const { nomor } = some!;
   const rows = rowsIn(some!);
   const over = rows.filter((row) => IS_OVER[table]!(row, known));
@@ -136,7 +138,7 @@ const planRows: Plan = async ([some], table, known) => {
   const news = over.filter(
     ({ id, material_id }) => !here.has(textOf(id)) && !known.materials.has(material_id),
   );
-  const statements = await statementsOf({ [table]: [...differing, ...news] });
+  const statements = await statementsOf({ [table]: [...differing, ...news] }, cursor);
   return async () => {
     const refused = new Set((await runInBoundedBatches(statements)).map(({ unit }) => unit));
     const written = statements.filter(({ unit }) => !refused.has(unit!)).map(({ baris }) => baris);
@@ -147,6 +149,7 @@ const planRows: Plan = async ([some], table, known) => {
     for (const row of returned) if (!differing.includes(row)) arrived.add(textOf(row.id));
     const left = rows.filter(({ id }) => !arrived.has(textOf(id)));
     await runBatch([
+      cursor.passedStatement(),
       left.length > 0
         ? {
             statement: 'UPDATE tarikan_datang SET isi = ?2 WHERE nomor = ?1',
@@ -162,6 +165,7 @@ const idsOf = (rows: readonly PulledRow[]) => rows.map(({ id }) => textOf(id));
 
 async function statementsOf(
   lists: PulledTables,
+  cursor: PullCursor,
   orders: ReadonlySet<string> = new Set(),
 ): Promise<PullStatement[]> {
   const nothing = { mastersPresent: new Map(), toBeDeleted: new Map(), held: new Map() };
@@ -172,6 +176,8 @@ async function statementsOf(
     nothing,
     bills,
   );
+  // A sale comes in without a member whom the server tells of later, and is asked for again then.
+  await cursor.passOver([], checked.indukBelumAda);
   // What names something that isn't here yet comes in beside the rest.
   const incomplete = new Set([...checked.menyusul.values()].flat().map(({ id }) => id));
   return statements.filter(({ baris }) => !baris || !incomplete.has(baris));

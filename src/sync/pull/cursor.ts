@@ -35,11 +35,14 @@ export class PullCursor {
   #stored: string;
   /** The earliest first. */
   #passed: readonly Passed[];
+  /** Why the tablet goes back. Switched off before it has heard all of that, it goes back again. */
+  #wanted: readonly Passed[];
   #isHeld = false;
 
-  private constructor(stored: string, passed: readonly Passed[], backTo?: string) {
-    this.place = backTo ?? stored;
-    this.hasGoneBack = backTo !== undefined;
+  private constructor(stored: string, passed: readonly Passed[], wanted: readonly Passed[] = []) {
+    this.place = wanted[0]?.sejak ?? stored;
+    this.hasGoneBack = wanted.length > 0;
+    this.#wanted = wanted;
     this.#reached = this.place;
     this.#stored = stored;
     this.#passed = passed;
@@ -68,7 +71,7 @@ export class PullCursor {
     // Those that were passed over later come once more with the rest.
     return settled < 0
       ? new PullCursor(place, passed)
-      : new PullCursor(place, passed.slice(0, settled), passed[settled]!.sejak);
+      : new PullCursor(place, passed.slice(0, settled), passed.slice(settled));
   }
 
   /** From where on the server may still be asked again. */
@@ -109,6 +112,7 @@ export class PullCursor {
     if (this.#isHeld) return;
     await this.#noteWaitingRows();
     this.#reached = next;
+    this.#wanted = [];
     // Whoever has wiped the place while the answer was under way wants everything once more.
     const isUntouched = `COALESCE((SELECT value FROM app_settings WHERE key = '${CURSOR_KEY}'), '') = ?`;
     await runBatch([
@@ -133,8 +137,9 @@ export class PullCursor {
 
   /** What the answers have left open until now. */
   passedStatement(): BatchStatement {
-    return this.#passed.length > 0
-      ? settingUpsertStatement(PASSED_KEY, JSON.stringify(this.#passed))
+    const open = [...this.#passed, ...this.#wanted];
+    return open.length > 0
+      ? settingUpsertStatement(PASSED_KEY, JSON.stringify(open))
       : deleteSettingStatement(PASSED_KEY);
   }
 }

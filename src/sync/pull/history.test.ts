@@ -84,15 +84,20 @@ test.each([false, true])(
   async (isLong) => {
     await connectToOldBusiness({ isLong });
     const { records } = server.business.sync;
-    records.change('orders', 'nota-7', { loyalty_member_id: 'ratna' });
+    records.change('orders', 'nota-430', { loyalty_member_id: 'ratna' });
     expect(await syncNow(true)).toMatchObject({ success: true });
     const of = { outlet_id: OUTLET_ID, created_at: '', updated_at: '' };
     records.store('loyalty_programs', { id: 'program', ...of, points_per_rupiah: 0.001 });
     records.store('loyalty_tiers', { id: 'perak', ...of, tier_order: 1, name: 'Perak', min_points: 0 });
     const person = { name: 'Ratna', phone: '0812345678', joined_at: '2026-01-01' };
     records.store('loyalty_members', { id: 'ratna', outlet_id: OUTLET_ID, tier_id: 'perak', ...person });
-    for (let round = 0; round < 2; round += 1) await syncNow(true);
-    const sale = "SELECT loyalty_member_id AS member FROM orders WHERE id = 'nota-7'";
+    await syncNow(true);
+    // Ended amid the answer that brings the sale once more, the app asks again.
+    const images: Uint8Array[] = [];
+    await syncNow(true, (step) => step === 'orders' && images.push(databaseImage()));
+    if (isLong) await openFileDatabase(images[2]!);
+    await syncNow(true);
+    const sale = "SELECT loyalty_member_id AS member FROM orders WHERE id = 'nota-430'";
     expect(await getFirst(sale)).toEqual({ member: 'ratna' });
   },
 );

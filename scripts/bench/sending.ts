@@ -63,7 +63,9 @@ function watchNews({ calls }: CentralServer) {
 
 /** Runs in the browser: as real sales leave it, with two movements of stock for each. */
 async function markUnsent(): Promise<void> {
-  for (const table of ['orders', 'audit_log']) await appDatabase.run(`UPDATE ${table} SET is_dirty = 1`);
+  for (const table of ['orders', 'order_items', 'audit_log']) {
+    await appDatabase.run(`UPDATE ${table} SET is_dirty = 1`);
+  }
   for (const material of ['biji', 'susu']) {
     await appDatabase.run(`INSERT INTO inventory_materials (id, name, unit) VALUES (?1, ?1, 'gram')`, [
       material,

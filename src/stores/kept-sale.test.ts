@@ -92,24 +92,34 @@ const openBill = async () => {
   cart().hydrateFromOrder(await resumeOrderToCart(orderId));
 };
 
-test.each([
+const withoutPart = (part: string) => {
+  expect(stored.get(KEY)).toContain(part);
+  stored.set(KEY, stored.get(KEY)!.replace(part, ''));
+};
+
+test.each<[string, () => Promise<void>, (() => void)?]>([
   ['a new sale', sellTwo],
   ['a saved bill', openBill],
-])('the same cashier goes on with the payment of %s, which costs what it costs now', async (_, begin) => {
-  await begin();
-  const { items, saleId, currentOrderId } = await losePage();
-  await run('UPDATE menu_items SET base_price = base_price + 1000');
-  await loadOffers();
-  expect(await takeBackSale()).toBe('/pos/checkout');
-  const rise = currentOrderId ? 0 : 1000;
-  expect(cart()).toMatchObject({ saleId, currentOrderId, declinedFreePromos: new Set() });
-  expect(cart().items.map(({ unit_price }) => unit_price)).toEqual(
-    items.map(({ unit_price }) => unit_price + rise),
-  );
-  const [part] = Object.values(stepsOf(saleId)).flat() as { jumlah: number; foto: Blob }[];
-  expect([part!.jumlah, await part!.foto.text()]).toEqual([10_000, 'bukti']);
-  expect(useLostMoney.getState().unread).toEqual([]);
-});
+  ['a sale from before an update', sellTwo, () => withoutPart('"strangersTo":[],')],
+])(
+  'the same cashier goes on with the payment of %s, which costs what it costs now',
+  async (_, begin, update) => {
+    await begin();
+    const { items, saleId, currentOrderId } = await losePage();
+    update?.();
+    await run('UPDATE menu_items SET base_price = base_price + 1000');
+    await loadOffers();
+    expect(await takeBackSale()).toBe('/pos/checkout');
+    const rise = currentOrderId ? 0 : 1000;
+    expect(cart()).toMatchObject({ saleId, currentOrderId, declinedFreePromos: new Set() });
+    expect(cart().items.map(({ unit_price }) => unit_price)).toEqual(
+      items.map(({ unit_price }) => unit_price + rise),
+    );
+    const [part] = Object.values(stepsOf(saleId)).flat() as { jumlah: number; foto: Blob }[];
+    expect([part!.jumlah, await part!.foto.text()]).toEqual([10_000, 'bukti']);
+    expect(useLostMoney.getState().unread).toEqual([]);
+  },
+);
 
 const pay = async ({ saleId, items }: Cart) =>
   saveOrder({ ...cashSale(counter, [...items]), orderId: saleId });
@@ -124,7 +134,7 @@ test.each<[string, () => Promise<void>, (lost: Cart) => unknown, 'told' | 'silen
   [
     'a version of the app that keeps it in another form',
     sellTwo,
-    () => stored.set(KEY, stored.get(KEY)!.replace('"splitCount":1,', '')),
+    () => withoutPart('"splitCount":1,'),
     'told',
   ],
 ])('%s: nobody goes on, and the money of guests is known', async (_, begin, meanwhile, expected) => {

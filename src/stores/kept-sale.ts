@@ -27,6 +27,9 @@ interface KeptSale {
   inHand: LostMoney | null;
 }
 
+/** What a version of the app before this one doesn't keep yet, and what it means by that. */
+const SINCE = { strangersTo: [] } satisfies Partial<Cart>;
+
 /** What guests have paid for a sale with which nobody can go on, and what they may have paid. */
 export interface LostMoney {
   taken: number;
@@ -71,9 +74,10 @@ export async function takeBackSale(): Promise<string | null> {
   const { sale, lost } = await readKept();
   useLostMoney.setState({ unread: lost });
   if (!sale) return null;
-  const { cart, steps, inHand, path } = sale;
+  const { steps, inHand, path } = sale;
+  const cart = { ...SINCE, ...sale.cart };
   const isToStore = await isStillToStore(cart.saleId, cart.currentOrderId);
-  if (isToStore && (await mayGoOn(sale))) {
+  if (isToStore && (await mayGoOn({ ...sale, cart }))) {
     goOnWith(steps);
     useCartStore.setState({ ...cart, declinedFreePromos: new Set(cart.declinedFreePromos) });
     useCartStore.getState().reprice();

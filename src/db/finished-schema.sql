@@ -1537,6 +1537,11 @@ WHEN OLD.table_id <> '' AND NEW.table_id IS NOT OLD.table_id AND OLD.status IN (
 BEGIN
   INSERT OR IGNORE INTO meja_lama (order_id, table_id, pada) VALUES (OLD.id, OLD.table_id, NEW.updated_at);
 END;
+CREATE TRIGGER trg_tamu_pindah_meja AFTER UPDATE OF table_id ON dining_reservations
+WHEN NEW.table_id IS NOT OLD.table_id
+BEGIN
+  DELETE FROM tamu_duduk WHERE reservation_id = OLD.id;
+END;
 INSERT INTO app_settings VALUES ('business_type', 'fnb_resto', datetime('now'));
 INSERT INTO app_settings VALUES ('feature_kitchen_enabled', '1', datetime('now'));
 INSERT INTO app_settings VALUES ('feature_recipe_enabled', '0', datetime('now'));

@@ -18,7 +18,7 @@ test('the schema is complete, and a new database starts with the one that migrat
     (SELECT COUNT(*) FROM sqlite_schema WHERE type = 'trigger') AS triggers,
     (SELECT COUNT(*) FROM sqlite_schema AS t WHERE type = 'table'
       AND EXISTS (SELECT 1 FROM pragma_table_info(t.name) WHERE name = 'versi_lokal')) AS versioned`);
-  expect(counted).toEqual({ tables: 91, triggers: 80, versioned: 63 });
+  expect(counted).toEqual({ tables: 91, triggers: 81, versioned: 63 });
   await run('UPDATE app_settings SET updated_at = NULL');
   const fresh = await contents();
   await growTestDatabase();

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { getFirst, query, run, runBatch } from '@/db/database';
+import { serverNowIso } from '@/lib/server-clock';
 import { todayWib } from '@/lib/time';
 import { gabungBillSemua } from '@/services/bills/merge-bills';
 import { mergeOpenOrders } from '@/services/bills/merge-orders';
@@ -232,6 +233,15 @@ test('guests whom another tablet has moved, and whose money it has taken, have l
   await runBatch(await guestsWhoLeftStatements(query));
   expect(await reservationOf(guests)).toMatchObject({ status: 'completed', order_id: order });
   expect(await coloursOf()).toEqual(['available', 'available']);
+});
+
+test('seated guests whom another tablet has moved have nothing to do with who left that table before', async () => {
+  const guests = await seat();
+  await pay(await serve(tables[1]!));
+  // As a sync brings it.
+  await run('UPDATE dining_reservations SET table_id = ?, updated_at = ?', [tables[1]!, serverNowIso()]);
+  await runBatch(await guestsWhoLeftStatements(query));
+  expect(await reservationOf(guests)).toMatchObject({ status: 'seated', order_id: null });
 });
 
 test('an order for others at the table of seated guests leaves them their deposit, also where it is divided', async () => {

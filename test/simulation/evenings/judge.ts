@@ -3,7 +3,7 @@ import { textOf } from '@/lib/parse-object';
 import { isSeated } from '@/pages/kasir/reservations/reservation-texts';
 import type { Row } from '#test/central-server/sync/records';
 import type { Evening } from '#test/simulation/deposit-evening';
-import type { Party } from './party';
+import { isDecided, type Party } from './party';
 import type { Waiter } from './waiter';
 
 /** What is wrong once all have been in touch again. */
@@ -74,13 +74,14 @@ async function wrongNotices({ business, parties, waiters }: Evening): Promise<st
   return faults;
 }
 
+/** Of a bill that both tablets have had, each may tell. */
 async function noticesOf(waiters: readonly Waiter[], beginning: string): Promise<number> {
-  let count = 0;
+  const matters = new Set<string>();
   for (const { app } of waiters) {
     const notices = await app.listKeptNotices();
-    count += notices.filter(({ pesan }) => pesan.startsWith(beginning)).length;
+    for (const { orderId, pesan } of notices) if (pesan.startsWith(beginning)) matters.add(orderId);
   }
-  return count;
+  return matters.size;
 }
 
 async function wrongDrawer({ app, counter, drawer }: Waiter): Promise<string[]> {
@@ -131,9 +132,11 @@ async function wrongPlaces(evening: Evening, { app, counter }: Waiter): Promise<
 function placesOf(evening: Evening, party: Party): readonly (string | null)[] {
   // Two tablets that can't hear of each other may note two tables: one of them stays.
   const seats = party.seatedBy.size > 1 ? party.seats : [party.seatedAt];
-  // Nobody has seen those leave who didn't order; whoever is served there later tells it.
-  if (party.seatedAt) return party.state === 'gone' ? [...seats, null] : seats;
   const bills = evening.billsOf(party);
+  // Another tablet may have noted that they won't come, or taken their money.
+  const isOverElsewhere = isDecided(party) || bills.some(({ state }) => state === 'paid');
+  // Nobody has seen those leave who didn't order; whoever is served there later tells it.
+  if (party.seatedAt) return party.state === 'gone' || isOverElsewhere ? [...seats, null] : seats;
   // Nobody had to ask whose that was.
   const isUnclear = bills.some(({ state, isUnheard }) => state === 'undone' && isUnheard);
   // Nor can anybody know which of their bookings they have used up.

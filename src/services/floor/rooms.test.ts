@@ -73,6 +73,14 @@ test('a table is taken from when its guests sit down until their bill is paid, w
   expect(await state()).toEqual(['available', true]);
 });
 
+test('guests with a second bill, to take along, still sit at their table', async () => {
+  await reserve('tamu', todayWib(), '19:00', 'seated');
+  const [bill, other] = [await seat(tables[1]!), await seat(tables[1]!)];
+  await run("UPDATE orders SET reservation_id = 'tamu', table_id = IIF(id = ?, NULL, table_id)", [other]);
+  await run('UPDATE dining_reservations SET order_id = ?', [other]);
+  expect(await tableOf(tables[1]!)).toMatchObject({ open_order: { id: bill }, reservasi_duduk: { id: 'tamu' } });
+});
+
 test('whoever was booked for last evening sits at the table until dawn, or may still come', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-05-02T00:05+07:00') });
   await reserve('duduk', '2026-05-01', '21:00', 'seated');

@@ -79,7 +79,9 @@ export async function listRoomsWithTables(outletId: string): Promise<FloorRoom[]
       const reserved = reservationsAt.get(table.id) ?? [];
       // Whoever has a bill has come, also where nobody has noted it.
       const waiting = reserved.filter(({ status, bill }) => status === 'confirmed' && bill === null);
-      const isServed = ({ bill }: { bill: string | null }) => unpaid.some(({ id }) => id === bill);
+      // Another of their bills may be to take along.
+      const isServed = (guests: { id: string; bill: string | null }) =>
+        unpaid.some((order) => order.id === guests.bill || order.reservation_id === guests.id);
       const shown = unpaid.find(({ id }) => id === table.current_order_id) ?? null;
       const free = table.disisihkan ? 'reserved' : 'available';
       return {

@@ -55,10 +55,12 @@ export async function collectPushRecords(outletId: string, place = new PushPlace
   const masters: PushRecord[] = [];
   for (const table of PROPOSAL_TABLES) masters.push(...(await mastersOf(table, await wanted(table))));
   const reservations = await shared('dining_reservations');
-  const preordered = await own(
+  // A server that answers only for the pre-order would never say that it has dishes which come later.
+  const preordered = (await belongingTo('reservasi_barang', 'reservation_id', reservations)).filter(isUnsent);
+  const refused = await own(
     'reservasi_barang',
-    `baris.reservation_id IN (SELECT id FROM dining_reservations AS baris WHERE ${mayLeave('dining_reservations')})`,
-    ofOutletWithNews,
+    `EXISTS (SELECT 1 FROM dining_reservations WHERE id = baris.reservation_id AND outlet_id = ? AND is_dirty = 0)`,
+    ofOutlet,
   );
   const orders = changed.has('orders') ? await nextOrders(outletId, place) : [];
   await attachReleasedDiscounts(orders);
@@ -85,7 +87,7 @@ export async function collectPushRecords(outletId: string, place = new PushPlace
 
   const collected = [
     ...recordsOf('dining_reservations', reservations.map(withoutPullOnly)),
-    ...recordsOf('reservasi_barang', preordered),
+    ...recordsOf('reservasi_barang', [...preordered, ...refused]),
     ...recordsOf('orders', orders.map(withDrawer)),
     ...recordsOf('order_items', lines),
     ...recordsOf('order_item_modifiers', modifiers),
@@ -180,8 +182,7 @@ const MOVES_BY_ITSELF = `baris.type <> 'production_void'
 async function stockOf(productions: Rows): Promise<Rows> {
   const moves = await belongingTo('stock_mutations', 'reference_id', productions);
   return moves.filter(
-    ({ is_dirty, reference_type, type }) =>
-      is_dirty === 1 && reference_type === 'production' && type !== 'production_void',
+    (move) => isUnsent(move) && move.reference_type === 'production' && move.type !== 'production_void',
   );
 }
 
@@ -205,6 +206,8 @@ async function belongingTo(table: TableName, column: string, heads: Rows): Promi
     JSON.stringify(heads.map(({ id }) => id)),
   ]);
 }
+
+const isUnsent = ({ is_dirty }: PushRecord['data']) => is_dirty === 1;
 
 function recordsOf(table: TableName, rows: Rows): PushRecord[] {
   return rows.map((data) => ({ table, data }));

@@ -2,12 +2,13 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import * as background from '@/db/background';
 import { execute, query, run, runBatch } from '@/db/database';
 import { insertRow } from '@/db/statements';
-import { recallClockLead } from '@/lib/server-clock';
+import { recallClockLead, serverNowIso } from '@/lib/server-clock';
 import { nowIso } from '@/lib/time';
 import { derivedId } from '@/lib/derived-id';
 import { newId } from '@/lib/uuid';
 import { postStockOpname } from '@/services/stock/opname';
 import { stockMovementStatements } from '@/services/stock/stock-movement';
+import { recordRowRejection, requeueFailedRows } from '@/sync/push/refusals';
 import { sinkronSedangBerjalan, syncNow } from '@/sync/sync.service';
 import { lateMovementStatements } from './late-movements';
 import type { PulledRow } from '@/sync/ground/statement';
@@ -266,3 +267,36 @@ async function takenBackHere(sold: PulledRow): Promise<PulledRow> {
   await run('DELETE FROM stock_mutations WHERE id = ?', [made.id]);
   return { ...made };
 }
+
+test.each(['here', 'elsewhere'])(
+  'what was sold is gone though the server has refused to hear of it, and isn’t missing again once it was counted %s',
+  async (where) => {
+    const { outlet, owner: userId } = counter;
+    const { records } = server.business.sync;
+    const place = { material_id: 'kopi', outlet_id: outlet.id, created_by: userId };
+    records.store('outlet_stocks', { ...place, id: 'stok', quantity: 500 });
+    await syncNow(true);
+    const sold = { outletId: outlet.id, materialId: 'kopi', type: 'order_deduct', quantity: -30 } as const;
+    await runBatch(stockMovementStatements({ ...sold, id: 'jual', userId }));
+    await runBatch([recordRowRejection('stock_mutations', 'jual', 'Tidak bisa disimpan.', true)]);
+    const stock = async () => {
+      for (let time = 0; time < 2; time += 1) await syncNow(true);
+      return (await query('SELECT quantity FROM outlet_stocks'))[0]!.quantity;
+    };
+    expect(await stock()).toBe(470);
+    if (where === 'elsewhere') {
+      const count = { ...place, type: 'opname', reference_type: 'opname', reference_id: 'sesi' };
+      records.store('stock_mutations', {
+        ...count,
+        id: 'hitung',
+        quantity: -100,
+        created_at: serverNowIso(),
+      });
+    } else {
+      const items = [{ materialId: 'kopi', qtySistem: 470, qtyFisik: 400 }];
+      await postStockOpname({ sesiId: 'sesi', userId, items });
+      await requeueFailedRows();
+    }
+    expect(await stock()).toBe(400);
+  },
+);

@@ -21,23 +21,27 @@ import { buildUpsert, ifClean } from '@/sync/ground/upsert';
 const HELD_PRODUCTION_MOVE = `(gerak.reference_type = 'production' AND EXISTS (
   SELECT 1 FROM productions AS produksi WHERE produksi.id = gerak.reference_id
     AND ${productionPushFilterSql('produksi')}))`;
-/** Not at the server for now, or for good. */
-const UNKNOWN_MOVE = `(${HELD_PRODUCTION_MOVE}
-  OR gerak.type NOT IN ('order_deduct', 'order_reversal') AND ${isGivenUp('stock_mutations', 'gerak')})`;
-
-/** A sale that leaves with the next run. If only the answer to the last one was lost, its copy has come back. */
-const UNSENT_SALE = `(gerak.type IN ('order_deduct', 'order_reversal')
-  AND NOT ${isGivenUp('stock_mutations', 'gerak')} AND gerak.id NOT IN (SELECT value FROM json_each(?3))
-  AND NOT EXISTS (SELECT 1 FROM tarikan_tertunda WHERE unit = '${pendingRowUnit('stock_mutations', '')}' || gerak.id))`;
-
-/** Leaves with the next run. */
+/** Leaves with the next run. The others stay unknown to the server for now, or for good. */
 export const IS_LEAVING = `(gerak.is_dirty = 1 AND NOT ${HELD_PRODUCTION_MOVE}
   AND NOT ${isGivenUp('stock_mutations', 'gerak')})`;
 
+/** Only the answer to what was sent got lost: the server has it. */
+const HAS_COME_BACK = `(gerak.id IN (SELECT value FROM json_each(?3))
+  OR EXISTS (SELECT 1 FROM tarikan_tertunda WHERE unit = '${pendingRowUnit('stock_mutations', '')}' || gerak.id))`;
+
+/**
+ * Whoever has counted on another tablet since had it in the count, though not in the figure. Counts made here stand in the
+ * log. The second word on the type makes SQLite take the index without sales.
+ */
+const COUNTED_ELSEWHERE = `EXISTS (SELECT 1 FROM stock_mutations AS hitungan
+  WHERE hitungan.type = 'opname' AND hitungan.type <> 'order_deduct' AND hitungan.created_at > gerak.created_at
+    AND hitungan.reference_type = 'opname' AND +hitungan.material_id = gerak.material_id
+    AND +hitungan.outlet_id = gerak.outlet_id
+    AND NOT EXISTS (SELECT 1 FROM audit_log WHERE target_id = hitungan.reference_id))`;
+
 /** Movements that are still to be sent: until then the local figure stays, and changes with each movement that comes. */
 export const unsentMove = (material: string) => `EXISTS (SELECT 1 FROM stock_mutations AS gerak
-  WHERE gerak.is_dirty = 1 AND gerak.material_id = ${material}
-    AND gerak.type NOT IN ('order_deduct', 'order_reversal') AND NOT ${UNKNOWN_MOVE})`;
+  WHERE ${IS_LEAVING} AND gerak.material_id = ${material} AND gerak.type NOT IN ('order_deduct', 'order_reversal'))`;
 
 interface LocalStock {
   material_id: string;
@@ -69,8 +73,8 @@ export async function outletStockStatements(
     `SELECT bahan.value AS material_id,
        (SELECT id FROM outlet_stocks WHERE outlet_id = ?1 AND material_id = bahan.value) AS id,
        (SELECT COALESCE(SUM(gerak.quantity), 0) FROM stock_mutations AS gerak
-        WHERE gerak.is_dirty = 1 AND gerak.material_id = bahan.value AND (${UNKNOWN_MOVE} OR ${UNSENT_SALE})
-          AND COALESCE(gerak.outlet_id, ?1) = ?1) AS tertahan,
+        WHERE gerak.is_dirty = 1 AND gerak.material_id = bahan.value AND COALESCE(gerak.outlet_id, ?1) = ?1
+          AND NOT ${HAS_COME_BACK} AND (${IS_LEAVING} OR NOT ${COUNTED_ELSEWHERE})) AS tertahan,
        (SELECT COALESCE(MAX(rowid), 0) FROM stock_mutations) AS terakhir
      FROM json_each(?2) AS bahan`,
     [outletId, JSON.stringify(ids), JSON.stringify(moves.map(({ id }) => id))],

@@ -1412,6 +1412,7 @@ WHEN NEW.is_dirty = 1 AND NEW.updated_at < OLD.updated_at
 BEGIN
   UPDATE orders SET updated_at = strftime('%Y-%m-%dT%H:%M:%fZ', OLD.updated_at, '+0.001 seconds') WHERE id = NEW.id;
 END;
+CREATE INDEX idx_stock_mutations_kotor ON stock_mutations (material_id) WHERE is_dirty = 1;
 CREATE INDEX idx_audit_log_kotor ON audit_log (is_dirty) WHERE is_dirty = 1;
 CREATE INDEX idx_order_items_kotor ON order_items (order_id) WHERE is_dirty = 1;
 CREATE INDEX idx_cash_mutations_kotor ON cash_mutations (shift_id) WHERE is_dirty = 1;
@@ -1520,7 +1521,6 @@ CREATE INDEX idx_shifts_outlet ON shifts (outlet_id, status, closed_at);
 CREATE INDEX idx_stock_mutations_jenis ON stock_mutations (type, created_at) WHERE type <> 'order_deduct';
 CREATE INDEX idx_attendances_terbuka ON attendances (user_id) WHERE clock_out IS NULL;
 CREATE INDEX idx_orders_kotor ON orders (outlet_id, status, push_gagal, synced_at, updated_at, created_at, is_dirty) WHERE is_dirty = 1;
-CREATE INDEX idx_stock_mutations_outlet_kotor ON stock_mutations (material_id, outlet_id, is_dirty) WHERE is_dirty = 1;
 CREATE INDEX idx_stock_mutations_urut_kotor ON stock_mutations (is_dirty + 0) WHERE is_dirty = 1;
 CREATE INDEX idx_tarikan_datang_baris ON tarikan_datang (baris) WHERE induk IS NOT NULL;
 CREATE TABLE nota_tamu_lain (

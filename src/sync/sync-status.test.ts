@@ -40,7 +40,9 @@ test('after years, what is still to be sent is found without reading what was se
   });
   const growing = plans.filter((line) => GROWING.test(line));
   expect(growing.length).toBeGreaterThan(10);
-  expect(growing.filter((line) => !/is_dirty|_kotor|autoindex/.test(line))).toEqual([]);
+  // What is searched for without a condition is the first or the last.
+  const found = /is_dirty|_kotor|autoindex|^SEARCH .* INDEX \w+$/;
+  expect(growing.filter((line) => !found.test(line))).toEqual([]);
 });
 
 test('a tablet that joins its business after years counts what it has to send without reading it, and finds it one by one', async () => {
@@ -49,10 +51,10 @@ test('a tablet that joins its business after years counts what it has to send wi
     await getSyncStatus(OUTLET_ID);
     await countPendingPayments(OUTLET_ID);
   });
-  const long = counted.filter((line) => /^(SCAN|SEARCH) (orders|stock_mutations) USING/.test(line));
-  const changed = long.filter((line) => line.includes('_kotor'));
-  expect(changed.length).toBeGreaterThan(2);
-  expect(changed.filter((line) => !line.includes('COVERING INDEX'))).toEqual([]);
+  const orders = counted.filter((line) => /^(SCAN|SEARCH) orders USING .*_kotor/.test(line));
+  expect(orders.length).toBeGreaterThan(1);
+  expect(orders.filter((line) => !line.includes('COVERING INDEX'))).toEqual([]);
+  expect(counted).toContain('SCAN stock_mutations USING COVERING INDEX idx_stock_mutations_urut_kotor');
   const found = await plansOf(async () => {
     const place = new PushPlace();
     for (const table of ['orders', 'stock_mutations', 'audit_log'] as const) {
@@ -62,6 +64,20 @@ test('a tablet that joins its business after years counts what it has to send wi
   });
   expect(found.filter((line) => line.includes('rowid>?') && line.includes('INDEX'))).toHaveLength(3);
   expect(found.join()).not.toMatch(/PRIMARY KEY|TEMP B-TREE/);
+});
+
+test.each([
+  ['where all goods were moved in one outlet', [OUTLET_ID, OUTLET_ID], 2],
+  ['where some were moved in another', ['cabang', OUTLET_ID], 1],
+  ['where all were', ['cabang', 'cabang'], undefined],
+])('%s, those of this outlet count', async (_, outlets, count) => {
+  await openTestDatabase();
+  const move = { type: 'order_deduct', quantity: 1 } as const;
+  await runBatch(
+    outlets.map((outlet_id, at) => insertRow('stock_mutations', { ...move, id: `${at}`, outlet_id })),
+  );
+  const { pendingBreakdown } = await getSyncStatus(OUTLET_ID);
+  expect(pendingBreakdown.stock_mutations).toBe(count);
 });
 
 test('a purchase that was entered here waits to be sent, and so does its supplier', async () => {

@@ -74,11 +74,18 @@ const PENDING = {
 /** Who deletes data counts more of them, with `countUnsentByTable`. */
 export const PENDING_COUNT_TABLES = Object.keys(PENDING) as (keyof typeof PENDING)[];
 
+const countOf = (table: string, condition: string) =>
+  `(SELECT COUNT(*) FROM ${table} WHERE is_dirty = 1${condition && ` AND (${condition})`})`;
+
+/** Each sale leaves several, nearly always all in one outlet: then their index counts them, without a look at each. */
+const COUNT_MOVES = `IIF(?1 = (SELECT MIN(outlet_id) FROM stock_mutations) AND ?1 = (SELECT MAX(outlet_id) FROM stock_mutations),
+  ${countOf('stock_mutations', '')}, ${countOf('stock_mutations', PENDING.stock_mutations)})`;
+
 const COUNT_ALL = Object.entries(PENDING)
-  .map(
-    ([table, condition]) =>
-      `SELECT '${table}' AS tabel, COUNT(*) AS jumlah FROM ${table} WHERE is_dirty = 1${condition && ` AND (${condition})`}`,
-  )
+  .map(([table, condition]) => {
+    const count = table === 'stock_mutations' ? COUNT_MOVES : countOf(table, condition);
+    return `SELECT '${table}' AS tabel, ${count} AS jumlah`;
+  })
   .join(' UNION ALL ');
 
 export const syncStatusQuery = (outletId: string) =>

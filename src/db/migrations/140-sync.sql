@@ -7,6 +7,7 @@ BEGIN
 END;
 
 -- Every run asks what there is to send, however much lies behind it.
+CREATE INDEX IF NOT EXISTS idx_stock_mutations_kotor ON stock_mutations (material_id) WHERE is_dirty = 1;
 CREATE INDEX IF NOT EXISTS idx_audit_log_kotor ON audit_log (is_dirty) WHERE is_dirty = 1;
 CREATE INDEX IF NOT EXISTS idx_order_items_kotor ON order_items (order_id) WHERE is_dirty = 1;
 CREATE INDEX IF NOT EXISTS idx_cash_mutations_kotor ON cash_mutations (shift_id) WHERE is_dirty = 1;

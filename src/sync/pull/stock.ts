@@ -54,8 +54,8 @@ interface LocalStock {
 
 /** What is sold while the figure waits to be written is in neither: figure, material, outlet and the last movement in it. */
 const WITH_MOVES_SINCE = `(SELECT ROUND(json_extract(isi, '$[0]') + COALESCE((SELECT SUM(quantity) FROM stock_mutations
-    WHERE is_dirty = 1 AND material_id = json_extract(isi, '$[1]') AND outlet_id = json_extract(isi, '$[2]')
-      AND +rowid > json_extract(isi, '$[3]')), 0), ${STOCK_DECIMALS}) FROM (SELECT ? AS isi))`;
+    WHERE is_dirty = 1 AND material_id = json_extract(isi, '$[1]') AND +outlet_id = json_extract(isi, '$[2]')
+      AND rowid > json_extract(isi, '$[3]')), 0), ${STOCK_DECIMALS}) FROM (SELECT ? AS isi))`;
 
 /** The server's figures, with what only this tablet knows. */
 export async function outletStockStatements(

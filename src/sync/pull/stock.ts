@@ -39,9 +39,13 @@ const COUNTED_ELSEWHERE = `EXISTS (SELECT 1 FROM stock_mutations AS hitungan
     AND +hitungan.outlet_id = gerak.outlet_id
     AND NOT EXISTS (SELECT 1 FROM audit_log WHERE target_id = hitungan.reference_id))`;
 
-/** Movements that are still to be sent: until then the local figure stays, and changes with each movement that comes. */
-export const unsentMove = (material: string) => `EXISTS (SELECT 1 FROM stock_mutations AS gerak
-  WHERE ${IS_LEAVING} AND gerak.material_id = ${material} AND gerak.type NOT IN ('order_deduct', 'order_reversal'))`;
+/**
+ * Movements that are still to be sent: until then the local figure stays, and changes with each movement that comes. Their
+ * material is named outside, where `gerak` may be another movement.
+ */
+export const unsentMove = (material: string) => `(SELECT EXISTS (SELECT 1 FROM stock_mutations AS gerak
+  WHERE ${IS_LEAVING} AND gerak.material_id = bahan AND gerak.type NOT IN ('order_deduct', 'order_reversal'))
+  FROM (SELECT ${material} AS bahan))`;
 
 interface LocalStock {
   material_id: string;
@@ -52,7 +56,10 @@ interface LocalStock {
   terakhir: number;
 }
 
-/** What is sold while the figure waits to be written is in neither: figure, material, outlet and the last movement in it. */
+/**
+ * What is sold while the figure waits to be written is in neither: figure, material, outlet and the last movement in it. The
+ * plus makes SQLite look among the unsent ones, not through all years.
+ */
 const WITH_MOVES_SINCE = `(SELECT ROUND(json_extract(isi, '$[0]') + COALESCE((SELECT SUM(quantity) FROM stock_mutations
     WHERE is_dirty = 1 AND material_id = json_extract(isi, '$[1]') AND +outlet_id = json_extract(isi, '$[2]')
       AND rowid > json_extract(isi, '$[3]')), 0), ${STOCK_DECIMALS}) FROM (SELECT ? AS isi))`;
@@ -92,7 +99,7 @@ export async function outletStockStatements(
   return news.map((row) => {
     const material = textOf(row.material_id);
     const insertCondition = {
-      syarat: `NOT (SELECT ${unsentMove('bahan')} FROM (SELECT ? AS bahan))`,
+      syarat: `NOT ${unsentMove('?')}`,
       nilai: [material],
     };
     const since = [row.quantity, material, outletId, local.get(material)!.terakhir];

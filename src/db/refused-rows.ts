@@ -3,6 +3,9 @@ import { SETTLED_STATUS_SQL } from './order-status';
 /** After so many refusals by the server a row is no longer sent, until somebody queues it again. */
 export const BATAS_TOLAK = 3;
 
+/** Whether an order has come that far. The first half leads to the few that were ever refused, not through all that wait. */
+export const IS_GIVEN_UP_ORDER = `push_gagal > 0 AND push_gagal >= ${BATAS_TOLAK}`;
+
 /** Whether the row of this table has come that far. An order counts its refusals itself. */
 export const isGivenUp = (table: string, row = table, key = 'id') => `EXISTS (SELECT 1 FROM tolakan_baris
   WHERE tabel = '${table}' AND baris_id = ${row}.${key} AND gagal >= ${BATAS_TOLAK})`;

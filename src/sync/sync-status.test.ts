@@ -1,3 +1,4 @@
+import { QueryClient } from '@tanstack/react-query';
 import { expect, test } from 'vitest';
 import { OUTLET_ID } from '#test/accounts';
 import { openTestDatabase, plansOf } from '#test/database';
@@ -8,9 +9,11 @@ import { todayWib } from '@/lib/time';
 import { createMaterial } from '@/services/stock/materials';
 import { createPurchaseOrder } from '@/services/stock/purchases';
 import { createSupplier } from '@/services/stock/suppliers';
-import { countPendingPayments } from './ground/pending-money';
+import { countPendingPayments, unsentMoneyQuery } from './ground/pending-money';
+import { salesOfApprovedStatements } from './push/approved-dishes';
 import { PushPlace } from './push/push-place';
 import { collectPushRecords } from './push/records';
+import { listFailedPushOrders } from './push/refusals';
 import { getSyncStatus } from './sync-status';
 
 /** Tables that grow with every day of business, and their short names in questions. */
@@ -78,6 +81,20 @@ test.each([
   );
   const { pendingBreakdown } = await getSyncStatus(OUTLET_ID);
   expect(pendingBreakdown.stock_mutations).toBe(count);
+});
+
+test('a tablet that joins its business after years finds what was refused without a look at all that waits', async () => {
+  await openTestDatabase();
+  const plans = await plansOf(async () => {
+    await new QueryClient().fetchQuery(unsentMoneyQuery(OUTLET_ID));
+    await listFailedPushOrders(OUTLET_ID);
+    await salesOfApprovedStatements({});
+  });
+  const refused = plans.filter(
+    (line) => /^(SCAN|SEARCH) orders USING/.test(line) && !/_kotor|autoindex/.test(line),
+  );
+  expect(refused).toHaveLength(4);
+  expect(refused.filter((line) => !line.includes('idx_orders_push_gagal'))).toEqual([]);
 });
 
 test('a purchase that was entered here waits to be sent, and so does its supplier', async () => {

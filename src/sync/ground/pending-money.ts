@@ -3,7 +3,7 @@ import { getFirst, query } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
 import { SETTLED_STATUS_SQL } from '@/db/order-status';
 import { TOOK_QRIS_SQL } from '@/db/pembayaran-nota';
-import { BATAS_TOLAK, isGivenUp, isOfGivenUpOrder } from '@/db/refused-rows';
+import { BATAS_TOLAK, IS_GIVEN_UP_ORDER, isGivenUp, isOfGivenUpOrder } from '@/db/refused-rows';
 import { readSetting, settingUpsertStatement } from '@/db/settings';
 import type { Tables } from '@/db/rows';
 import { formatRupiah } from '@/lib/money/money';
@@ -91,7 +91,7 @@ async function readRefusedPayments(outletId: string): Promise<{ count: number; t
   const bills = await query<RefusedBill>(
     `SELECT COALESCE(NULLIF(customer_name, ''), local_order_number) AS buyer, total, deposit_amount, tip_amount,
        payment_method, push_alasan AS reason, status = 'paid' AND ${TOOK_QRIS_SQL} AS isByQris
-     FROM orders WHERE is_dirty = 1 AND outlet_id = ? AND ${SETTLED_STATUS_SQL} AND push_gagal >= ${BATAS_TOLAK}`,
+     FROM orders WHERE is_dirty = 1 AND outlet_id = ? AND ${SETTLED_STATUS_SQL} AND ${IS_GIVEN_UP_ORDER}`,
     [outletId],
   );
   const others = await getFirst<{ jumlah: number }>(
@@ -129,7 +129,7 @@ export function refusedPaymentsText(count: number, bills: readonly RefusedBill[]
 async function countOtherRefusals(outletId: string): Promise<number> {
   const found = await getFirst<{ jumlah: number }>(
     `SELECT (SELECT COUNT(*) FROM orders WHERE is_dirty = 1 AND outlet_id = ? AND NOT ${SETTLED_STATUS_SQL}
-         AND push_gagal >= ${BATAS_TOLAK})
+         AND ${IS_GIVEN_UP_ORDER})
        + (SELECT COUNT(*) FROM tolakan_baris WHERE gagal >= ${BATAS_TOLAK}
           AND tabel NOT IN ('refunds', 'receivable_payments')) AS jumlah`,
     [outletId],

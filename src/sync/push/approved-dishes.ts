@@ -1,6 +1,6 @@
 import { query } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
-import { BATAS_TOLAK } from '@/db/refused-rows';
+import { IS_GIVEN_UP_ORDER } from '@/db/refused-rows';
 import type { PulledTables } from '@/sync/ground/statement';
 
 /**
@@ -19,7 +19,7 @@ export async function salesOfApprovedStatements({
        LEFT JOIN order_item_components AS isi ON isi.order_item_id = baris.id
        JOIN usulan_tertunda AS usulan ON usulan.status = 'menunggu'
          AND usulan.baris_id IN (baris.menu_item_id, baris.variant_id, opsi.option_id, isi.child_item_id)
-     WHERE orders.is_dirty = 1 AND orders.push_gagal >= ${BATAS_TOLAK}`,
+     WHERE orders.is_dirty = 1 AND ${IS_GIVEN_UP_ORDER}`,
   );
   const known = new Set([...menu_items, ...item_variants, ...modifier_options].map(({ id }) => id));
   const ready = parked.filter(({ proposal }) => known.has(proposal)).map(({ id }) => id);

@@ -1,6 +1,6 @@
 import { query } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
-import { BATAS_TOLAK } from '@/db/refused-rows';
+import { IS_GIVEN_UP_ORDER } from '@/db/refused-rows';
 import { groupBy } from '@/lib/group-by';
 import { AUTHOR_COLUMNS } from '@/services/accounts/akun-bawaan.service';
 import { loadPulledColumns, type PulledColumns } from '@/sync/ground/pulled-columns';
@@ -37,7 +37,7 @@ export async function rowsOfApprovedPeopleStatements({
   return [
     {
       statement: `UPDATE orders SET push_gagal = 0
-        WHERE is_dirty = 1 AND push_gagal >= ${BATAS_TOLAK} AND (${namesThem('orders', columns)})`,
+        WHERE is_dirty = 1 AND ${IS_GIVEN_UP_ORDER} AND (${namesThem('orders', columns)})`,
       values: [people],
     },
     ...requeueStatements(rows.flat(), columns),

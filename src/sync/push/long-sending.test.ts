@@ -1,5 +1,6 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { execute, getFirst, query, run } from '@/db/database';
+import { onTablesWritten } from '@/db/written-tables';
 import {
   sinkronSedangBerjalan,
   sinkronSegeraDanTunggu,
@@ -49,6 +50,9 @@ const sent = () =>
 
 test('the menu and what guests still have to pay go first, and others’ orders come in between', async () => {
   await run("UPDATE menu_items SET is_dirty = 1 WHERE name = 'Kopi Susu'");
+  // Whom sales name: without him, others would fetch all of these once more.
+  await run(`INSERT INTO loyalty_members (id, outlet_id, name, phone, joined_at, is_dirty)
+    SELECT 'budi', id, 'Budi', '081234567890', '2021-01-01', 1 FROM outlets LIMIT 1`);
   const { sync } = server.business;
   const fromOutside = { id: 'dari-luar', order_type: 'takeaway', status: 'open' };
   let wasKnown: unknown;
@@ -65,10 +69,21 @@ test('the menu and what guests still have to pay go first, and others’ orders 
   expect(await running).toMatchObject({ success: true });
   expect((await heard).length).toBeGreaterThan(SALES / 2);
   expect(wasKnown).toBeTruthy();
-  expect(sent().slice(0, 7)).toEqual(expect.arrayContaining(['menu_items', `nota-${SALES}`]));
+  expect(sent().slice(0, 8)).toEqual(
+    expect.arrayContaining(['menu_items', 'loyalty_members', `nota-${SALES}`]),
+  );
   expect(progress).toEqual(progress.toSorted((one, other) => one - other));
   expect(await unsent()).toEqual([]);
   expect(sync.records.rows('orders')).toHaveLength(SALES + 1);
+});
+
+test('the screens aren’t told of each portion', async () => {
+  sendingPace.newsAfterMs = 60_000;
+  let told = 0;
+  onTestFinished(onTablesWritten((tables) => void (told += Number(tables.has('orders')))));
+  expect(await syncNow(true)).toMatchObject({ success: true });
+  expect(await unsent()).toEqual([]);
+  expect(told).toBe(1);
 });
 
 test('what is noted of a bill that has gone doesn’t look through all that still waits', async () => {

@@ -62,6 +62,8 @@ export async function collectPushRecords(outletId: string, place = new PushPlace
     `EXISTS (SELECT 1 FROM dining_reservations WHERE id = baris.reservation_id AND outlet_id = ? AND is_dirty = 0)`,
     ofOutlet,
   );
+  // Their sales name them: a tablet that joins meanwhile would have to fetch all of these once more.
+  const members = await shared('loyalty_members');
   const orders = changed.has('orders') ? await nextOrders(outletId, place) : [];
   await attachReleasedDiscounts(orders);
   await lampirkanPembayaran(orders);
@@ -100,7 +102,7 @@ export async function collectPushRecords(outletId: string, place = new PushPlace
     ...recordsOf('purchase_orders', purchases),
     ...recordsOf('production_items', await belongingTo('production_items', 'production_id', productions)),
     ...recordsOf('stock_transfer_items', await belongingTo('stock_transfer_items', 'transfer_id', transfers)),
-    ...recordsOf('loyalty_members', await shared('loyalty_members')),
+    ...recordsOf('loyalty_members', members),
     ...recordsOf('customers', await shared('customers')),
     ...recordsOf('loyalty_point_logs', await wanted('loyalty_point_logs', hasSentOrder)),
     ...recordsOf('loyalty_birthday_claims', await wanted('loyalty_birthday_claims', hasSentOrder)),

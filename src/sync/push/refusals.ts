@@ -1,6 +1,6 @@
 import { query, runBatch, type BatchStatement, type Query } from '@/db/database';
 import { TOOK_QRIS_SQL } from '@/db/pembayaran-nota';
-import { BATAS_TOLAK } from '@/db/refused-rows';
+import { BATAS_TOLAK, IS_GIVEN_UP_ORDER } from '@/db/refused-rows';
 import { insertQuietly } from '@/db/statements';
 import { textOf } from '@/lib/parse-object';
 import { serverNowIso } from '@/lib/server-clock';
@@ -118,7 +118,7 @@ export function listFailedPushOrders(outletId: string): Promise<FailedOrder[]> {
   return query(
     `SELECT id, local_order_number AS nomor, customer_name AS pembeli, total, created_at AS waktu, push_alasan AS alasan,
        push_gagal AS gagal, status = 'paid' AND ${TOOK_QRIS_SQL} AS isByQris
-     FROM orders WHERE outlet_id = ? AND is_dirty = 1 AND push_gagal >= ${BATAS_TOLAK}
+     FROM orders WHERE outlet_id = ? AND is_dirty = 1 AND ${IS_GIVEN_UP_ORDER}
      ORDER BY created_at DESC`,
     [outletId],
   );

@@ -17,11 +17,12 @@ interface Bench {
 const BENCHES: readonly Bench[] = [
   { parts: ['sale'], play: benchSale },
   { parts: TABLET_PARTS, play: benchTablet },
-  { parts: ['sending'], play: benchSending },
+  { parts: ['sending'], play: () => benchSending('sending') },
   { parts: ['lists'], play: benchLists },
   { parts: ['halls'], play: benchHalls },
   { parts: ['backup'], play: benchBackup },
   { parts: ['years'], play: benchYears, isLong: true },
+  { parts: ['sending-years'], play: () => benchSending('sending-years'), isLong: true },
 ];
 
 /**

@@ -8,20 +8,23 @@ import { watchMemory } from './memory';
 import { timePayments } from './payment';
 import { tellCount, tellRatio } from './tell';
 
-/** Half a year of 150 sales a day. */
-const ORDERS = 27_000;
+/** Of 150 sales a day: half a year, or five. */
+const ORDERS = { sending: 27_000, 'sending-years': 270_000 };
+type Part = keyof typeof ORDERS;
+const GOALS = { sending: '15 min', 'sending-years': '45 min' } satisfies Record<Part, string>;
 const LOOK_EVERY_MS = 500;
 const MB = 1024 * 1024;
 
 /** A café that has worked alone joins its business: all that it has sold is sent, while its cashier goes on selling. */
-export async function benchSending(): Promise<void> {
+export async function benchSending(part: Part): Promise<void> {
+  const orders = ORDERS[part];
   const central = await startCentralServer();
   const server = await serveApp('.cache/bench-sending', central);
   const { page, close } = await openApp(server.url + WITH_DATABASE, { hasLittleMemory: true });
   try {
     await startBusiness(page);
     await openShift(page, '100000');
-    await page.evaluate(fillHistory, { ...HISTORY, orders: ORDERS, debts: 1 });
+    await page.evaluate(fillHistory, { ...HISTORY, orders, debts: 1 });
     await page.evaluate(markUnsent);
     const quiet = await timePayments(page);
     await shareMasters(page, central);
@@ -35,9 +38,9 @@ export async function benchSending(): Promise<void> {
     while (!(await page.evaluate(isAllSent))) await page.waitForTimeout(LOOK_EVERY_MS);
     const minutes = (performance.now() - start) / 60_000;
     const most: number | null = await memory.end();
-    console.info(`\nwith ${ORDERS} sales that the central server doesn't have`);
+    console.info(`\nwith ${orders} sales that the central server doesn't have`);
     tellRatio('payment while they are sent', busy, quiet, 2);
-    tellCount('until all have gone', minutes, ' min', '15 min');
+    tellCount('until all have gone', minutes, ' min', GOALS[part]);
     tellCount('longest time without news', news.longestGapMs() / 1000, ' s', '90 s');
     if (most !== null) tellCount('memory beyond the app', most / MB, ' MB', '300 MB');
   } finally {
@@ -50,10 +53,10 @@ export async function benchSending(): Promise<void> {
 /** How long nobody has asked what is new. */
 function watchNews({ calls }: CentralServer) {
   const asked = [performance.now()];
-  const seen = { push: calls.push.bind(calls) };
+  // Kept, they would fill the memory with years of sales.
   calls.push = (...more) => {
     if (more.some(({ path }) => path.endsWith('/sync/pull'))) asked.push(performance.now());
-    return seen.push(...more);
+    return 0;
   };
   return {
     longestGapMs: () =>

@@ -140,12 +140,13 @@ async function movedBeforeCounts(moves: readonly PulledRow[]): Promise<PulledRow
   const counts = moves.filter(({ reference_type }) => reference_type === 'opname');
   if (counts.length === 0) return [];
   return query(
+    // The plus makes SQLite look among the unsent ones, not through all years.
     `SELECT gerak.*, MAX(hitungan.pada) AS pada, hitungan.id AS hitungan, hitungan.oleh
      FROM (SELECT json_extract(value, '$.id') AS id, json_extract(value, '$.material_id') AS material_id,
          json_extract(value, '$.outlet_id') AS outlet_id, json_extract(value, '$.created_at') AS pada,
          json_extract(value, '$.created_by') AS oleh FROM json_each(?)) AS hitungan
      JOIN stock_mutations AS gerak
-       ON gerak.material_id = hitungan.material_id AND gerak.outlet_id = hitungan.outlet_id
+       ON gerak.material_id = hitungan.material_id AND +gerak.outlet_id = hitungan.outlet_id
      WHERE ${IS_LEAVING} AND (gerak.created_at, gerak.id) < (hitungan.pada, hitungan.id) AND ${isNew('hitungan.id')} AND NOT EXISTS (
        SELECT 1 FROM tarikan_tertunda WHERE unit = '${pendingRowUnit('stock_mutations', '')}' || gerak.id)
      GROUP BY gerak.id`,

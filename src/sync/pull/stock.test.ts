@@ -3,7 +3,7 @@ import { query, run, runBatch } from '@/db/database';
 import { insertRow } from '@/db/statements';
 import { nowIso } from '@/lib/time';
 import { stockMovementStatements } from '@/services/stock/stock-movement';
-import { openTestDatabase } from '#test/database';
+import { openTestDatabase, plansOf } from '#test/database';
 import { openCounter } from '#test/sale';
 import { lateMovementStatements } from './late-movements';
 
@@ -31,4 +31,15 @@ test.each([
   expect(await query("SELECT quantity FROM outlet_stocks WHERE material_id = 'kopi'")).toEqual([
     { quantity: stock },
   ]);
+});
+
+test('a count from elsewhere asks for what still waits here without a look at years', async () => {
+  await openTestDatabase({ sample: true });
+  const { outlet } = await openCounter();
+  const counted = { id: 'hitung', material_id: 'kopi', outlet_id: outlet.id, type: 'opname' };
+  const count = { ...counted, quantity: -100, reference_type: 'opname', created_at: nowIso() };
+  const plans = await plansOf(() => lateMovementStatements([count], nowIso()));
+  const moves = plans.filter((line) => line.startsWith('SEARCH gerak USING'));
+  expect(moves).not.toEqual([]);
+  expect(moves.filter((line) => !line.includes('idx_stock_mutations_kotor'))).toEqual([]);
 });

@@ -4,7 +4,7 @@ import type { PulledRow } from '@/sync/ground/statement';
 import { isCalledOff, isUnpaid, withLines, type BillCopy } from './bill-copy';
 import type { BillVersions } from './join-bill';
 import { isMoved, isTwinBill, wasSeen } from './line-reasons';
-import { progressColumns } from './portions';
+import { isFurther, progressColumns } from './portions';
 import type { ToldBill } from './told-bills';
 
 const SUMS = [
@@ -103,8 +103,9 @@ function ended(
     if (isMoved(order) && !isCalledOff(line) && !isLate(line)) return calledOffWith(order, line, live);
     const known = live.get(line.id);
     if (!known || isCalledOff(line)) return line;
+    if (hasShrunk(line, bill, live)) return { ...line, ...amountOf(known), ...progressColumns(known) };
     // What the kitchen has made of it since is there for a guest who still waits for one: this line doesn't count it.
-    return { ...line, ...(hasShrunk(line, bill, live) && amountOf(known)), ...progressColumns(known) };
+    return isFurther(line, known) ? { ...line, ...progressColumns(known) } : line;
   });
   // Where some dishes are marked, the others came too late. So what is left of a dish that was being divided gets the
   // mark, too, and what only one of two people saw who called the bill off.

@@ -213,6 +213,15 @@ test('what was made of a bill that others were calling off is there for the port
   expect(changes.get('nota-2')?.now.lines).toMatchObject([made]);
 });
 
+test('who has called a bill off agrees that the only portion left of a dish was served, so that nobody answers without end', () => {
+  const [one, other] = [1, 2].map(() => dish(RICE, { ...seen, jumlah_dibuat: 1, jumlah_diantar: 1 }));
+  const refused = dish(partOf('batal'), { ...off, quantity: 1 });
+  const served = copy(gone, { ...other!, quantity: 1, status: 'served', ready_at: LATE }, refused);
+  const told = afterSending({ isi: billFactsOf(BEFORE), ubahan: {} }, billFactsOf(copy(gone, one!)), EARLY);
+  const { lines } = joinBill({ local: copy(gone, one!), server: served, told, released: new Set() });
+  expect(lines[0]).toMatchObject({ quantity: 1, status: 'served', ready_at: LATE });
+});
+
 test('the portion that is left when another was refused stays made', () => {
   const local = copy({}, dish(RICE, { jumlah_dibuat: 1 }));
   const server = copy({ updated_at: LATE }, dish(RICE, { quantity: 1, jumlah_dibuat: 0 }));

@@ -140,10 +140,7 @@ export function progressElsewhere(portions: readonly Portion[]): Map<string, Pul
     .filter((portion) => ['open', 'paid', 'late'].includes(stateOf(portion)))
     .toSorted((one, other) => (rank(one) < rank(other) ? -1 : 1))
     .map(({ line }) => line);
-  for (const [column, status] of [
-    ['jumlah_dibuat', 'ready'],
-    ['jumlah_diantar', 'served'],
-  ] as const) {
+  for (const [column, status] of STEPS) {
     const reached = (line: PulledRow) => reachedPortions(line, column, status);
     const known = [...live, ...off].reduce((sum, line) => sum + reached(line), 0);
     let lacking = Math.max(0, ...moved.map(reached)) - known;
@@ -163,6 +160,17 @@ export function progressElsewhere(portions: readonly Portion[]): Map<string, Pul
   }
   return changes;
 }
+
+const STEPS = [
+  ['jumlah_dibuat', 'ready'],
+  ['jumlah_diantar', 'served'],
+] as const;
+
+/** Whether more of the line is made or served than the earlier copy of it says. */
+export const isFurther = (line: PulledRow, earlier: PulledRow) =>
+  STEPS.some(
+    ([column, status]) => reachedPortions(line, column, status) > reachedPortions(earlier, column, status),
+  );
 
 /** In the kitchen or at the table, a line counts as whole by its status alone. */
 export function reachedPortions(line: PulledRow, column: string, status: string): number {

@@ -30,6 +30,7 @@ import { saveOrder } from '@/services/order/pay/save-paid';
 import { addProduct } from '@/services/product/product.service';
 import { addRecipeLine, revokeRecipeLine } from '@/services/stock/recipes';
 import { createPurchaseOrder } from '@/services/stock/purchases';
+import { NO_AMOUNTS } from '@/services/order/bill/totals-columns';
 import { portionId } from '@/lib/order/portion-id';
 import { ALREADY_MOVED, mergeReason, splitReason } from '@/lib/order/move-reasons';
 import { relatedId } from '@/lib/derived-id';
@@ -128,13 +129,11 @@ test('a debt is owed again once the owner has turned down that its order was cal
   expect(await query('SELECT id, amount FROM receivables')).toEqual(debts);
 });
 
-test('what is ordered here for a bill that the server keeps closed is told of, instead of being sent again and again', async () => {
+test('what is ordered here for a bill that the server keeps closed stands on the next one, instead of being sent again and again', async () => {
   const { habits, sync: state } = server.business;
   habits.keepsEndedBills = true;
-  storeBill();
   const teh = newId();
-  state.records.store('order_items', { ...state.records.find('order_items', 'teh')!.data, id: teh });
-  state.records.remove('order_items', 'teh');
+  storeBill(teh);
   await sync();
   const { items, potonganDimuat } = await resumeOrderToCart('nota');
   const more = [...items, ...(await cartOf(1))];
@@ -153,12 +152,43 @@ test('what is ordered here for a bill that the server keeps closed is told of, i
   expect(await query("SELECT status, is_dirty FROM orders WHERE id = 'nota'")).toEqual([
     { status: 'cancelled', is_dirty: 0 },
   ]);
-  expect(await listKeptNotices()).toMatchObject([{ judul: 'Menu belum masuk bill' }]);
+  const [ordered] = await cartOf(1);
+  expect(await dueDishes()).toEqual([
+    { bill: 'B-1-2', name: ordered!.name },
+    { bill: 'B-2', name: 'Teh' },
+  ]);
   const { changes } = state.records;
   server.calls.length = 0;
   await sync(2);
   expect(state.records.changes).toBe(changes);
   expect(server.calls.filter(({ path }) => path.endsWith('/push'))).toEqual([]);
+});
+
+test.each([
+  ['the bill is open again', false, 'B-1'],
+  ['the next bill has it, where the server keeps that one closed', true, 'B-1-2'],
+])('a dish that stands nowhere else is due with its discount: %s', async (_, keepsEndedBills, bill) => {
+  const { habits, sync: state } = server.business;
+  habits.keepsEndedBills = keepsEndedBills;
+  const teh = newId();
+  storeBill(teh);
+  const percent = { value_type: 'percent', value: 10, amount: 500, type: 'manual' };
+  state.records.store('order_discounts', { id: newId(), order_id: 'nota', ...percent });
+  state.records.change('orders', 'nota', { delivery_fee: 8000, loyalty_discount_amount: 300 });
+  await sync();
+  // Another tablet has taken money for the dish on the bill that it came from, and the server has refused that.
+  state.records.change('order_items', teh, { cancelled: 1, cancel_reason: ALREADY_MOVED });
+  state.records.change('orders', 'nota', {
+    ...NO_AMOUNTS,
+    status: 'cancelled',
+    void_reason: ALREADY_MOVED,
+  });
+  await sync(4);
+  expect(await dueDishes()).toEqual([{ bill, name: 'Teh' }]);
+  const open = state.records.rows('orders').filter(({ status }) => status === 'open');
+  expect(open).toMatchObject([
+    { local_order_number: bill, discount_amount: 500, delivery_fee: 8000, loyalty_discount_amount: 300 },
+  ]);
 });
 
 test('a bill that was called off here while another tablet put it on account is owed', async () => {
@@ -1626,13 +1656,17 @@ async function sync(times = 1): Promise<void> {
 }
 
 /** With one dish on it, as another tablet has saved it. */
-function storeBill(): void {
+function storeBill(dishId = 'teh'): void {
   const { records } = server.business.sync;
   const dish = { name: 'Teh', quantity: 1, unit_price: 5000, subtotal: 5000 };
   const bill = { local_order_number: 'B-1', order_type: 'takeaway', status: 'open' };
   records.store('orders', { id: 'nota', outlet_id: counter.outlet.id, ...bill });
-  records.store('order_items', { id: 'teh', order_id: 'nota', ...dish });
+  records.store('order_items', { id: dishId, order_id: 'nota', ...dish });
 }
+
+const dueDishes = () =>
+  query(`SELECT local_order_number AS bill, name FROM order_items JOIN orders ON orders.id = order_id
+    WHERE orders.status = 'open' AND cancelled = 0 ORDER BY 1`);
 
 /** Another tablet has joined it to the next bill, since it hadn't heard of the payment. */
 function joinThere(dish: string): void {

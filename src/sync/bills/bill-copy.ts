@@ -42,6 +42,9 @@ export const ENTRIES = [
   'loyalty_discount_amount',
 ] as const;
 
+/** What a bill takes along to the next, beside its dishes: the fee for bringing them, and what a member gets off. */
+export const GONE_ALONG: readonly string[] = ['delivery_fee', 'loyalty_discount_amount'];
+
 /** Columns of a line that make it another dish for the guest, but for its quantity. */
 export const CONTENT = [
   'menu_item_id',

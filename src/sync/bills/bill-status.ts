@@ -43,8 +43,9 @@ export function withStatus(joined: BillCopy, versions: BillVersions): BillCopy {
   if (!ending) return joined;
   const { order: gone, by } = ending;
   // Nobody has ended it: its dishes only seemed to stand elsewhere.
-  const isOpenAgain = isTwinBill(gone) && !joined.lines.every(isCalledOff);
-  if (isOpenAgain && !isKeptClosed(versions)) return { ...joined, order: opened(joined.order) };
+  if (isTwinBill(gone) && !joined.lines.every(isCalledOff)) {
+    return { ...joined, order: opened(joined.order) };
+  }
   const seen = new Set(by.flatMap(seenFamilies));
   const wasThere = ({ id }: PulledRow) => seen.has(familyOf(textOf(id)));
   const live = liveIn(by.flatMap(({ lines }) => lines.filter(wasThere)));
@@ -166,13 +167,6 @@ function goneVersion({ local, server, told }: BillVersions): BillCopy | null {
   // Where this tablet has ended it, only its own copy shows what was on it then.
   return isMoved(local.order) || wasEndedHere(local.order, told) ? local : null;
 }
-
-/** It was sent once more as an open one, and the server didn't take it: it would never take what is due on it. */
-const isKeptClosed = ({ local: { order }, server, told }: BillVersions) =>
-  told?.isi.status === 'cancelled' &&
-  server.order.status === 'cancelled' &&
-  isUnpaid(order) &&
-  order.is_dirty !== 1;
 
 /** Rather than by whoever sent the server's copy. */
 export const wasEndedHere = ({ status }: PulledRow, told: ToldBill | undefined) =>

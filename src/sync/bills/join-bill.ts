@@ -12,6 +12,7 @@ import type { PulledRow } from '@/sync/ground/statement';
 import {
   CONTENT,
   ENTRIES,
+  GONE_ALONG,
   billFactsOf,
   hasLeft,
   isCalledOff,
@@ -21,7 +22,7 @@ import {
   type BillFacts,
 } from './bill-copy';
 import { withStatus } from './bill-status';
-import { isMoved, isTwin, reasonOf } from './line-reasons';
+import { isMoved, isTwin, isTwinBill, reasonOf } from './line-reasons';
 import { progressColumns, reachedPortions } from './portions';
 import { wholeDiscounts } from './whole-discounts';
 import { holdsHere, MOST_REPEATS } from '@/sync/ground/own-changes';
@@ -120,6 +121,10 @@ function choiceBetween({ local, server, told, released }: BillVersions): Choice 
     const [mine, theirs] = [valueIn(here, fact), valueIn(there, fact)];
     const isSame = (one: Fact, other: Fact) => isSameFact(fact, one, other);
     if (isSame(mine, theirs)) return 'server';
+    // A bill whose dishes only seem to stand elsewhere has lost these with that, and may be opened again.
+    if (GONE_ALONG.includes(fact) && isTwinBill(local.order) !== isTwinBill(server.order)) {
+      return isTwinBill(server.order) ? 'local' : 'server';
+    }
     // All that the copy gives was taken off here since this tablet had sent it or heard of it.
     if (fact === 'diskon' && isTakenOff) return 'local';
     if (!told) return local.order.is_dirty === 1 ? 'local' : 'server';

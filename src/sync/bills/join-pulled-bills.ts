@@ -8,6 +8,7 @@ import { useKitchenPrintStore } from '@/stores/kitchen-print.store';
 import type { PulledTables } from '@/sync/ground/statement';
 import type { PulledColumns } from '@/sync/ground/pulled-columns';
 import { copiesOf, billFactsOf, isSettled, type BillCopy } from './bill-copy';
+import { leaveClosedBills } from './bill-after';
 import { billNotices } from './bill-notices';
 import { followDividedDiscounts } from './divided-discounts';
 import { paperStatements, readPaper } from './kitchen-paper';
@@ -124,6 +125,7 @@ async function join(
         ...settlePortions(changes, facts, leftOut, late, unheard),
         ...lostDiscounts(changes, facts),
       ];
+      leaveClosedBills(changes, facts);
       callOffUnpaid(changes, facts);
       const told = billNotices(troubles, { ...facts, discounted: discountedBills(changes, facts) });
       return {

@@ -7,6 +7,9 @@ export function isMoved({ cancel_reason, void_reason }: PulledRow): boolean {
   return isMoveReason(textOf(cancel_reason) || textOf(void_reason));
 }
 
+/** What becomes of a line whose portions stand on others already. */
+export const FOUND_ELSEWHERE = { cancelled: 1, cancel_reason: ALREADY_MOVED, discount_amount: 0 };
+
 export const isTwin = ({ cancel_reason }: PulledRow) => cancel_reason === ALREADY_MOVED;
 
 /** A bill that ended since all of it stood on others already. */

@@ -1,15 +1,15 @@
 import { ALREADY_MOVED } from '@/lib/order/move-reasons';
-import { derivedId, familyOf, isFirstOfFamily } from '@/lib/derived-id';
+import { familyOf, isFirstOfFamily } from '@/lib/derived-id';
 import { groupBy } from '@/lib/group-by';
 import { priceTimesQty, subtractQty } from '@/lib/money/quantity';
 import { hasComeFrom, milliOf } from '@/lib/order/moved-lines';
-import { orderedPortions, portionId } from '@/lib/order/portion-id';
+import { orderedPortions } from '@/lib/order/portion-id';
 import { textOf } from '@/lib/parse-object';
 import type { PulledRow } from '@/sync/ground/statement';
 import { isCalledOff, isSettled, isUnpaid } from './bill-copy';
 import type { BillTrouble } from './bill-notices';
-import { isMoved, isTwin } from './line-reasons';
-import { billAfter } from './bill-after';
+import { FOUND_ELSEWHERE, isMoved, isTwin } from './line-reasons';
+import { billAfter, withDishOf } from './bill-after';
 import { endingOf } from './endings';
 import { portionsOn } from './late-lines';
 import { reasonsOf, type LeftOutDishes } from './left-out-dishes';
@@ -50,7 +50,7 @@ export function settlePortions(
     const doubled = doubledByPayment(known);
     const joinedLate = known.filter((row) => newcomers.has(row.line.id) && isJoinedLate(row, known));
     const elsewhereNow = [...doubled, ...joinedLate];
-    for (const portion of elsewhereNow) changeLine(portion, MOVED, changes, local);
+    for (const portion of elsewhereNow) changeLine(portion, FOUND_ELSEWHERE, changes, local);
     const rows = known.map((row) => (elsewhereNow.includes(row) ? asMoved(row) : row));
     const gone = [...(goneOf.get(family) ?? []), ...joinedLate];
     const calledOff = withoutAnswered(calledOffOf.get(family) ?? [], rows, changes);
@@ -181,8 +181,7 @@ function isLost({ order }: Portion, changes: ReadonlyMap<string, BillChange>): b
   return isSettled(now.order) || (isUnpaid(order) && !isUnpaid(now.order));
 }
 
-const MOVED = { cancelled: 1, cancel_reason: ALREADY_MOVED, discount_amount: 0 };
-const asMoved = ({ line, order }: Portion): Portion => ({ line: { ...line, ...MOVED }, order });
+const asMoved = ({ line, order }: Portion): Portion => ({ line: { ...line, ...FOUND_ELSEWHERE }, order });
 
 /**
  * What this tablet had called off, though another one has taken the money for it all the same, or moved it to another
@@ -267,25 +266,10 @@ function bringBack(
   if (!from || !joined || isSettled(from.now.order)) return false;
   const change = isUnpaid(from.now.order) ? from : billAfter(from.now.order, order, changes);
   const { now } = change;
-  const id = portionId(line, [line], textOf(now.order.id));
-  const fresh = { synced_at: null, versi_lokal: 0 };
-  const own = (row: PulledRow) => ({
-    ...row,
-    ...fresh,
-    id: derivedId(textOf(row.id), id),
-    order_item_id: id,
-  });
-  const ofLine = (belongings: readonly PulledRow[]) =>
-    belongings.filter(({ order_item_id }) => order_item_id === line.id).map(own);
   const subtotal = priceTimesQty(Number(line.unit_price), quantity);
   changes.set(textOf(now.order.id), {
     ...change,
-    now: {
-      ...now,
-      lines: [...now.lines, { ...line, ...fresh, id, order_id: now.order.id, quantity, subtotal }],
-      modifiers: [...now.modifiers, ...ofLine(joined.modifiers)],
-      components: [...now.components, ...ofLine(joined.components)],
-    },
+    now: withDishOf(joined, { ...line, quantity, subtotal }, now, [line]),
   });
   return true;
 }

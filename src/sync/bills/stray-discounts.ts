@@ -6,6 +6,7 @@ import type { Fact } from '@/sync/ground/server-values';
 import { isByHand } from '@/lib/order/discount';
 import { textOf } from '@/lib/parse-object';
 import {
+  GONE_ALONG,
   billFactsOf,
   givenIn,
   hasLeft,
@@ -39,14 +40,16 @@ export function moveStrayDiscounts(changes: Map<string, BillChange>, facts: Bill
     if (stray.length + replaced.length === 0) continue;
     const isTarget = isNextBill(left, portions);
     const target = nextOpenBill(left, changes, facts);
+    const paid = target
+      ? undefined
+      : knownOrders(changes, facts).find((one) => isSettled(one) && isTarget(one));
+    // Its dishes only seemed to stand elsewhere: it may be opened again for them.
+    if (!target && !paid && isTwinBill(change.now.order)) continue;
     changes.set(id, {
       ...change,
       now: { ...change.now, discounts: discounts.filter((row) => !stray.includes(row)) },
     });
     if (!target) {
-      // The payment may have come just now.
-      const orders = [...[...changes.values()].map(({ now }) => now), ...portions].map(({ order }) => order);
-      const paid = orders.find((order) => isSettled(order) && isTarget(order));
       const amount = worthOf(stray);
       const wasMoved = (discountedBills(changes, facts).get(paid?.id) ?? 0) >= amount;
       if (paid && amount > 0 && !wasMoved) troubles.push({ kind: 'discount', order: paid, amount });
@@ -68,6 +71,10 @@ export function moveStrayDiscounts(changes: Map<string, BillChange>, facts: Bill
   }
   return troubles;
 }
+
+/** The payment of one of them may have come just now. */
+const knownOrders = (changes: ReadonlyMap<string, BillChange>, { portions }: Pick<BillsHere, 'portions'>) =>
+  [...[...changes.values()].map(({ now }) => now), ...portions].map(({ order }) => order);
 
 /** The fee for bringing dishes that another tablet joined to the next bill meanwhile: there is one for all of them. */
 export function moveStrayFees(changes: Map<string, BillChange>, facts: BillsHere): void {
@@ -93,9 +100,6 @@ export function moveStrayFees(changes: Map<string, BillChange>, facts: BillsHere
     else if (due < came) changes.set(targetId, withFee(target, known - came + due));
   }
 }
-
-/** What a bill takes along to the next, beside its dishes: the fee for bringing them, and what a member gets off. */
-const GONE_ALONG = ['delivery_fee', 'loyalty_discount_amount'] as const;
 
 /** The guest has paid with it after all, so that it isn't due on the next bill. What that has of its own stays. */
 function withdrawPaidAmounts(

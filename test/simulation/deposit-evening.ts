@@ -273,7 +273,8 @@ export class Evening {
     if (isFirst && free && isBefore) await this.#follow(waiter, party, free);
     await waiter.order(1 + this.random(3));
     if (isFirst && free && !isBefore) await this.#follow(waiter, party, free);
-    party.hasSlipped ||= isFirst && free !== undefined && isUnheard;
+    const hadOthers = this.billsOf(party).some(({ state }) => state === 'undone');
+    party.hasSlipped ||= isFirst && free !== undefined && (isUnheard || hadOthers);
     // Whoever has moved unseen says who they are.
     if (party.hasSlipped || this.random(3) === 0) waiter.write(party.name);
     return isUnheard;

@@ -135,8 +135,9 @@ function placesOf(evening: Evening, party: Party): readonly (string | null)[] {
   const bills = evening.billsOf(party);
   // Another tablet may have noted that they won't come, or taken their money.
   const isOverElsewhere = isDecided(party) || bills.some(({ state }) => state === 'paid');
-  // Nobody has seen those leave who didn't order; whoever is served there later tells it.
-  if (party.seatedAt) return party.state === 'gone' || isOverElsewhere ? [...seats, null] : seats;
+  // Nobody has seen those leave who didn't order, or change tables; whoever is served there later tells it.
+  const mayBeGone = party.state === 'gone' || party.hasSlipped || isOverElsewhere;
+  if (party.seatedAt) return mayBeGone ? [...seats, null] : seats;
   // Nobody had to ask whose that was.
   const isUnclear = bills.some(({ state, isUnheard }) => state === 'undone' && isUnheard);
   // Nor can anybody know which of their bookings they have used up.

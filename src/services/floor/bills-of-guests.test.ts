@@ -211,8 +211,11 @@ test('guests who were served and moved here before this tablet heard of them are
   const [bill, paid] = [await serve(tables[0]!), await serve(tables[0]!)];
   const guests = await book();
   for (const moved of [bill, paid]) await moveOpenOrder(moved, tables[1]!, counter.owner);
-  // As another tablet has noted it.
-  await run("UPDATE dining_reservations SET status = 'seated'");
+  // As another tablet has noted it, while the first of them ordered.
+  await run(
+    "UPDATE dining_reservations SET status = 'seated', updated_at = (SELECT created_at FROM orders WHERE id = ?)",
+    [bill],
+  );
   const hear = async () => runBatch(await guestsWhoLeftStatements(query));
   await hear();
   const place = { orderType: 'dine_in', tableId: tables[1]!, outletId: counter.outlet.id } as const;

@@ -78,7 +78,10 @@ test('guests with a second bill, to take along, still sit at their table', async
   const [bill, other] = [await seat(tables[1]!), await seat(tables[1]!)];
   await run("UPDATE orders SET reservation_id = 'tamu', table_id = IIF(id = ?, NULL, table_id)", [other]);
   await run('UPDATE dining_reservations SET order_id = ?', [other]);
-  expect(await tableOf(tables[1]!)).toMatchObject({ open_order: { id: bill }, reservasi_duduk: { id: 'tamu' } });
+  expect(await tableOf(tables[1]!)).toMatchObject({
+    open_order: { id: bill },
+    reservasi_duduk: { id: 'tamu' },
+  });
 });
 
 test('whoever was booked for last evening sits at the table until dawn, or may still come', async () => {

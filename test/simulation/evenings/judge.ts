@@ -67,7 +67,8 @@ async function wrongNotices({ business, parties, waiters }: Evening): Promise<st
       if (isFree) free += 1;
     }
     const told = await noticesOf(waiters, `${name} sudah membayar DP`);
-    if (told < forgotten - free || told > forgotten + free) {
+    // Nobody can know which of their bookings they have used up.
+    if (told < forgotten - free || told > forgotten + free + bookings.length - 1) {
       faults.push(`${told} notices say that ${name}'s deposit was forgotten, and it was ${forgotten} times`);
     }
   }
@@ -118,7 +119,10 @@ async function wrongPlaces(evening: Evening, { app, counter }: Waiter): Promise<
     const told = `${party.name} ${isListed ? 'sit' : 'don’t sit'} at ${guests.table_id} by the list, at ${shownAt} by the plan`;
     return placesOf(evening, party).includes(isListed ? guests.table_id : null) ? [] : [told];
   });
-  const taken = new Set(listed.filter((guests) => isSeated(guests)).map((guests) => guests.table_id));
+  // Moved by a tablet that hadn't heard of them, they are listed where they had sat.
+  const astray = new Set(evening.parties.filter(({ isAstray }) => isAstray).map(({ booking }) => booking));
+  const seated = listed.filter((guests) => isSeated(guests) && !astray.has(guests.id));
+  const taken = new Set(seated.map((guests) => guests.table_id));
   for (const { id, status, open_order, reservasi_duduk } of tables) {
     const isTaken = open_order !== null || taken.has(id);
     if ((status === 'occupied') !== isTaken) {

@@ -119,9 +119,8 @@ async function wrongPlaces(evening: Evening, { app, counter }: Waiter): Promise<
     const told = `${party.name} ${isListed ? 'sit' : 'don’t sit'} at ${guests.table_id} by the list, at ${shownAt} by the plan`;
     return placesOf(evening, party).includes(isListed ? guests.table_id : null) ? [] : [told];
   });
-  // Moved by a tablet that hadn't heard of them, they are listed where they had sat.
-  const astray = new Set(evening.parties.filter(({ isAstray }) => isAstray).map(({ booking }) => booking));
-  const seated = listed.filter((guests) => isSeated(guests) && !astray.has(guests.id));
+  // Whoever has a bill may have joined others with it.
+  const seated = listed.filter((guests) => isSeated(guests) && guests.bill === 'none');
   const taken = new Set(seated.map((guests) => guests.table_id));
   for (const { id, status, open_order, reservasi_duduk } of tables) {
     const isTaken = open_order !== null || taken.has(id);

@@ -342,11 +342,14 @@ function wrongCommission({ sync }: Business, counter: Counters): string[] {
   const sold = sync.records
     .rows('orders')
     .filter((order) => order.outlet_id === id && order.delivery_partner_id && order.status === 'paid');
-  // The server refuses a part of what its owner has given back whole: that cash is gone all the same. Where both gave back
-  // all of it, the tablet has its own refund in the place of the owner's.
-  const refused = tablet.database.selectObjects(
-    "SELECT order_id, amount FROM refunds WHERE is_dirty = 1 AND jenis = 'sebagian'",
+  // The server refuses a part of what somebody has given back whole, or the whole of what has gone back in part: that cash is
+  // gone all the same. Where both gave back all of it, the tablet has its own refund in the place of the other one.
+  const wholes = new Set(
+    sync.records.rows('refunds').flatMap(({ order_id, jenis }) => (jenis === 'sebagian' ? [] : [order_id])),
   );
+  const refused = tablet.database
+    .selectObjects('SELECT order_id, jenis, amount FROM refunds WHERE is_dirty = 1')
+    .filter(({ order_id, jenis }) => jenis === 'sebagian' || !wholes.has(order_id));
   const returned = [...sync.records.rows('refunds'), ...refused].filter((row) =>
     sold.some((sale) => sale.id === row.order_id),
   );

@@ -1476,6 +1476,12 @@ test('a deposit that was paid back stays so, and who has served its dishes since
     `Nota ${localOrderNumber} kurang bayar ${formatRupiah(10_000)}`,
   ]);
   await forgetNotice((await listKeptNotices())[0]!);
+  // For this one, another tablet has taken the money, and tells of it.
+  await run(
+    `INSERT INTO orders (id, outlet_id, local_order_number, order_type, status, total, reservation_id, deposit_amount)
+     VALUES ('lain', ?, 'L-1', 'dine_in', 'paid', 20000, ?, 10000)`,
+    [counter.outlet.id, reservationId],
+  );
   await sync();
   expect(await listKeptNotices()).toEqual([]);
 });

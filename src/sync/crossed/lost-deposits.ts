@@ -1,7 +1,6 @@
 import * as background from '@/db/background';
 import { writeChecked } from '@/db/checked-change';
 import type { Query } from '@/db/database';
-import { HELD_HERE_SQL } from '@/db/order-status';
 import { deleteSettingStatement, settingUpsertStatement } from '@/db/settings';
 import type { DepositFate } from '@/lib/floor/reservation';
 import { formatRupiah } from '@/lib/money/money';
@@ -53,6 +52,8 @@ export async function tellLostDeposits(): Promise<void> {
 }
 
 const isNotTold = (key: string) => `NOT EXISTS (SELECT 1 FROM app_settings WHERE key = '${TOLD}' || ${key})`;
+/** Whoever has taken the money for the order `o` has moved its goods. */
+const IS_PAID_HERE = `EXISTS (SELECT 1 FROM inventory_postings WHERE order_id = o.id AND kind = 'deduct')`;
 const lately = () => [wibDate(new Date(Date.now() - DAYS_MS)), todayWib()];
 
 async function findMissing(read: Query): Promise<DepositTrouble[]> {
@@ -70,7 +71,7 @@ async function findMissing(read: Query): Promise<DepositTrouble[]> {
        (SELECT local_order_number FROM orders WHERE id = ${DEPOSIT_CARRIER_SQL}) AS other
      FROM dining_reservations AS pesan CROSS JOIN orders AS o ON o.reservation_id = pesan.id
      WHERE pesan.reservation_date BETWEEN ? AND ? AND o.status IN ('paid', 'refunded')
-       AND o.deposit_amount > o.dp_saldo AND ${HELD_HERE_SQL}
+       AND o.deposit_amount > o.dp_saldo AND ${IS_PAID_HERE}
        AND (pesan.dp_nasib IS NOT NULL OR ${DEPOSIT_CARRIER_SQL} IS NOT o.id) AND ${isNotTold('o.id')}`,
     lately(),
   );
@@ -99,7 +100,7 @@ async function findForgotten(read: Query): Promise<DepositTrouble[]> {
     `SELECT pesan.id, o.local_order_number AS number, pesan.customer_name AS name, pesan.deposit_amount AS amount
      FROM dining_reservations AS pesan CROSS JOIN orders AS o ON o.id = pesan.order_id
      WHERE pesan.reservation_date BETWEEN ? AND ? AND pesan.status = 'completed' AND pesan.deposit_amount > 0
-       AND pesan.dp_nasib IS NULL AND o.status IN ('paid', 'refunded') AND ${HELD_HERE_SQL}
+       AND pesan.dp_nasib IS NULL AND o.status IN ('paid', 'refunded') AND ${IS_PAID_HERE}
        AND ${DEPOSIT_CARRIER_SQL} IS NULL AND ${isNotTold('pesan.id')}`,
     lately(),
   );

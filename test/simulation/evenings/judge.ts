@@ -75,14 +75,13 @@ async function wrongNotices({ business, parties, waiters }: Evening): Promise<st
   return faults;
 }
 
-/** Of a bill that both tablets have had, each may tell. */
 async function noticesOf(waiters: readonly Waiter[], beginning: string): Promise<number> {
-  const matters = new Set<string>();
+  let count = 0;
   for (const { app } of waiters) {
     const notices = await app.listKeptNotices();
-    for (const { orderId, pesan } of notices) if (pesan.startsWith(beginning)) matters.add(orderId);
+    count += notices.filter(({ pesan }) => pesan.startsWith(beginning)).length;
   }
-  return matters.size;
+  return count;
 }
 
 async function wrongDrawer({ app, counter, drawer }: Waiter): Promise<string[]> {

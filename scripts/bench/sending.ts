@@ -11,7 +11,7 @@ import { tellCount, tellRatio } from './tell';
 /** Of 150 sales a day: half a year, or five. */
 const ORDERS = { sending: 27_000, 'sending-years': 270_000 };
 type Part = keyof typeof ORDERS;
-const GOALS = { sending: '15 min', 'sending-years': '45 min' } satisfies Record<Part, string>;
+const GOALS = { sending: '15 min', 'sending-years': '30 min' } satisfies Record<Part, string>;
 const LOOK_EVERY_MS = 500;
 const MB = 1024 * 1024;
 

@@ -6,6 +6,7 @@ import { deleteSettingStatement, readSetting, readSettings } from '@/db/settings
 import { totalOf } from '@/lib/counts';
 import { sinkronSedangBerjalan } from '@/lib/sync-request';
 import { CUT_OFF_KEY, cutOffStep, RUN_KEYS } from './cut-off-run';
+import { seldomCounted } from './ground/seldom-counted';
 
 export interface SyncStatus {
   /** When everything was sent and fetched last. */
@@ -94,10 +95,10 @@ export const syncStatusQuery = (outletId: string) =>
     queryFn: () => getSyncStatus(outletId),
   });
 
-export async function countPendingRows(outletId: string): Promise<Record<string, number>> {
+export const countPendingRows = seldomCounted(async (outletId): Promise<Record<string, number>> => {
   const counts = await query<{ tabel: string; jumlah: number }>(COUNT_ALL, [outletId]);
   return Object.fromEntries(counts.filter(({ jumlah }) => jumlah > 0).map((one) => [one.tabel, one.jumlah]));
-}
+}, totalOf);
 
 export async function getSyncStatus(outletId: string): Promise<SyncStatus> {
   const pendingBreakdown = await countPendingRows(outletId);

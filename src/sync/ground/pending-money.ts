@@ -12,8 +12,8 @@ import { recordOf } from '@/lib/parse-object';
 import { toOwnTime, serverNowIso } from '@/lib/server-clock';
 import { asSentence } from '@/lib/text';
 import { parseStoredTime } from '@/lib/time';
-import { jamMonoton } from '@/lib/web/ambil-berbatas';
 import { askServer } from '@/services/central/ask-server';
+import { seldomCounted } from './seldom-counted';
 import { formatSyncAge } from './sync-age';
 
 /** Money that was taken here and hasn't reached the central server. */
@@ -40,11 +40,7 @@ const MOST_DEVICES = 50;
 const MOST_NAMED = 2;
 const DEVICES_KEY = 'perangkat_tertunda';
 
-/** So many take a while to count, and with each batch of a long sending there are hardly fewer. */
-const MANY = { payments: 5000, keptMs: 10_000 };
-
 let lastReported: number | undefined;
-let lastCount: { pending: PendingMoney; at: number } | undefined;
 
 /**
  * With a cut-off, only what is at least as old counts. Each sale asks anew: the few unsent instalments lead to their
@@ -141,7 +137,7 @@ export const unsentMoneyQuery = (outletId: string) =>
   queryOptions({
     queryKey: ['uang-tertunda', outletId],
     queryFn: async () => ({
-      overdue: await countOverduePendingPayments(outletId),
+      overdue: await overdueNow(outletId),
       refused: await readRefusedPayments(outletId),
       refusedOthers: await countOtherRefusals(outletId),
       devices: (await readPendingDevices()).filter(isOverdue),
@@ -163,12 +159,12 @@ export function countOverduePendingPayments(
   return countPendingPayments(outletId, new Date(now.getTime() - OVERDUE_MS).toISOString());
 }
 
+const pendingNow = seldomCounted(countPendingPayments, ({ jumlah }) => jumlah);
+const overdueNow = seldomCounted(countOverduePendingPayments, ({ jumlah }) => jumlah);
+
 /** Every request of the sync tells the server how much money is still to come. */
 export async function pendingMoneyHeaders(outletId: string): Promise<Record<string, string>> {
-  const isKnown =
-    lastCount && lastCount.pending.jumlah > MANY.payments && jamMonoton() - lastCount.at < MANY.keptMs;
-  if (!isKnown) lastCount = { pending: await countPendingPayments(outletId), at: jamMonoton() };
-  const { pending } = lastCount!;
+  const pending = await pendingNow(outletId);
   lastReported = pending.jumlah;
   return headersOf(pending);
 }

@@ -3,7 +3,7 @@ import { readDataEpoch, readPreviousDataEpoch } from '@/db/data-epoch';
 import { BATAS_TOLAK } from '@/db/refused-rows';
 import { messageOf } from '@/lib/message-of';
 import { recordOf, textOf } from '@/lib/parse-object';
-import { jamMonoton, masihDiJalan } from '@/lib/web/ambil-berbatas';
+import { masihDiJalan } from '@/lib/web/ambil-berbatas';
 import { askServer, serverRefusalText } from '@/services/central/ask-server';
 import { getTokenPerangkat } from '@/services/central/server-connection';
 import { isRegistered } from '@/sync/ground/registration';
@@ -31,8 +31,6 @@ const PESAN_JAWABAN_ANEH =
 export const PUSH_LANE = 'push';
 /** What was sent is wrong or too much. Other refusals speak of the tablet or the moment: good sales must stay ready. */
 const OVER_CONTENT = [400, 413, 422];
-/** After every portion, the screens would read more than the sending itself: what still waits after years, above all. */
-const TOLD_EVERY_MS = 10_000;
 /** Told after every batch, in words that say how far it is. */
 export const SENDING_STEP = 'sending';
 
@@ -86,22 +84,20 @@ export async function pushChanges(
       onProgress?.(SENDING_STEP, progressText(place.orders, all), place.orders, place.orders / all);
   };
   const sender = new PatientSender((batch) => send(outletId, batch, epoch), note, readKnownRecord);
-  /** Whether there is more to send, and time for it. */
-  const sendSome = async () => {
-    const begun = jamMonoton();
-    do {
+  const sendPortions = async () => {
+    for (;;) {
       for (const batch of batchPushRecords(records)) await sender.send(batch);
-      if (place.isAtEnd) return false;
+      if (place.isAtEnd) return;
       if (!mayGoOn()) {
         outcome.rest = place;
-        return false;
+        return;
       }
       records = await collectPushRecords(outletId, place);
-    } while (jamMonoton() - begun < TOLD_EVERY_MS);
-    return true;
+    }
   };
   try {
-    while (await tellTogether(sendSome));
+    // After every portion, the screens would read more than the sending itself.
+    await tellTogether(sendPortions);
     await sender.end();
   } catch (error) {
     const message = messageOf(error);

@@ -27,6 +27,7 @@ import { pushChanges, PUSH_LANE, type PushOutcome, type SyncProgress } from './p
 import { pushRoomsAndTables } from './push/tables';
 import { pushTabletSettings } from './ground/tablet-settings';
 import { isRegistered } from './ground/registration';
+import { countAnew } from './ground/seldom-counted';
 import { readJoinedVersions } from './rows/told-rows';
 
 export type SyncSkip = 'sedang-berjalan' | 'baru-saja' | 'belum-terdaftar' | 'kiriman-di-jalan';
@@ -315,6 +316,7 @@ function failureOf(pull: PullOutcome, push: PushOutcome): string | undefined {
 function endRun({ number, hasStarted, hasSucceeded, isHalfSent }: Run): void {
   clearTimeout(stageToNote);
   stageToNote = undefined;
+  countAnew();
   if (hasStarted) void note({ sync_selesai_pada: nowIso() });
   syncRunning = false;
   answerWaiters(hasSucceeded, ({ setelah }) => setelah < number);

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
-import { seldomCounted } from './seldom-counted';
+import { countAnew, seldomCounted } from './seldom-counted';
 
-test('so many that they take a while are counted again only later, few each time', async () => {
+test('so many that they take a while are counted again only later, or after a run of the sync, few each time', async () => {
   let now = 0;
   vi.spyOn(performance, 'now').mockImplementation(() => now);
   let waiting = 270_000;
@@ -13,9 +13,12 @@ test('so many that they take a while are counted again only later, few each time
     (found) => found,
   );
   await count('outlet');
-  waiting = 200;
+  waiting = 150_000;
   now += 5000;
   expect(await count('outlet')).toBe(270_000);
+  countAnew();
+  expect(await count('outlet')).toBe(150_000);
+  waiting = 200;
   expect(await count('another')).toBe(200);
   waiting = 100;
   expect(await count('another')).toBe(100);

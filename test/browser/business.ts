@@ -63,6 +63,16 @@ export async function addFirstItem(page: Page): Promise<void> {
   await confirm.click();
 }
 
+/** The first sale after a start, up to the payment. */
+export async function beginFirstSale(page: Page): Promise<void> {
+  await tapPin(page, OWNER_PIN);
+  await page.waitForURL(/beranda/);
+  await openShift(page, '100000');
+  await page.getByLabel('Mode order').selectOption('takeaway');
+  await addFirstItem(page);
+  await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+}
+
 /** The buyer's name in the cart, whose fields are folded away until they are wanted. */
 export async function buyerName(page: Page): Promise<Locator> {
   const row = page.getByRole('button', { name: /^Pembeli · Catatan/ });

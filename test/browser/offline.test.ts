@@ -1,6 +1,6 @@
 import { inject, onTestFinished, test } from 'vitest';
 import { openApp } from './app';
-import { addFirstItem, openShift, OWNER_PIN, tapPin } from './business';
+import { beginFirstSale } from './business';
 import { openBusiness } from './for-test';
 import { serveFiles } from './serve';
 
@@ -9,12 +9,7 @@ test('without a network the app starts again and sells', async () => {
   await app.page.evaluate(() => navigator.serviceWorker.ready);
   const page = await app.restart({ offline: true });
   await page.getByText('Masukkan PIN').waitFor();
-  await tapPin(page, OWNER_PIN);
-  await page.waitForURL(/beranda/);
-  await openShift(page, '100000');
-  await page.getByLabel('Mode order').selectOption('takeaway');
-  await addFirstItem(page);
-  await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+  await beginFirstSale(page);
   await page.getByRole('button', { name: /Uang pas/ }).click();
   await page.getByRole('button', { name: 'Transaksi baru' }).waitFor();
 });
@@ -40,12 +35,7 @@ test('a screen that could not be fetched opens at the next tap once the network 
   let isDown = true;
   await page.route('**/CheckoutPage-*.js', (route) => (isDown ? route.abort() : route.continue()));
   await page.reload();
-  await tapPin(page, OWNER_PIN);
-  await page.waitForURL(/beranda/);
-  await openShift(page, '100000');
-  await page.getByLabel('Mode order').selectOption('takeaway');
-  await addFirstItem(page);
-  await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+  await beginFirstSale(page);
   await page.getByText('Layar ini tidak bisa dibuka').waitFor();
 
   isDown = false;

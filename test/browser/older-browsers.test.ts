@@ -1,20 +1,8 @@
-import type { Page } from 'playwright-core';
 import { inject, onTestFinished, test } from 'vitest';
 import { openApp } from './app';
-import { addFirstItem, openShift, OWNER_PIN, photographPayment, signInByPin, tapPin } from './business';
+import { beginFirstSale, OWNER_PIN, photographPayment, signInByPin } from './business';
 import { openBusiness } from './for-test';
 import { closeFiles, forbidPageToWrite } from './safari';
-
-/** Up to the payment. */
-async function startAgainAndSell(page: Page): Promise<void> {
-  await page.reload();
-  await tapPin(page, OWNER_PIN);
-  await page.waitForURL(/beranda/);
-  await openShift(page, '100000');
-  await page.getByLabel('Mode order').selectOption('takeaway');
-  await addFirstItem(page);
-  await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
-}
 
 test('the last Chrome for old versions of Windows sells like any other', async () => {
   const { page } = await openBusiness();
@@ -24,7 +12,8 @@ test('the last Chrome for old versions of Windows sells like any other', async (
     }
     Reflect.deleteProperty(URL, 'canParse');
   });
-  await startAgainAndSell(page);
+  await page.reload();
+  await beginFirstSale(page);
   await page.getByRole('button', { name: /Uang pas/ }).click();
   await page.getByRole('button', { name: 'Transaksi baru' }).waitFor();
 });
@@ -32,7 +21,8 @@ test('the last Chrome for old versions of Windows sells like any other', async (
 test('Safari before version 26, whose pages cannot write files, stores photos and backups, also after it has closed the files', async () => {
   const { page } = await openBusiness();
   await forbidPageToWrite(page);
-  await startAgainAndSell(page);
+  await page.reload();
+  await beginFirstSale(page);
   await page.getByRole('radio', { name: 'Transfer' }).click();
   await page.getByRole('button', { name: 'LUNAS' }).click();
   await (await photographPayment(page)).click();

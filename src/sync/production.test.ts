@@ -139,6 +139,7 @@ test('what a batch took that the server refuses stays out of the stock that it s
 
 test('the server never hears of a batch that was cancelled here alone', async () => {
   const id = await bake();
+  await expect.poll(sinkronSedangBerjalan).toBe(false);
   await run("UPDATE inventory_materials SET dikenal_pusat = 0 WHERE id = 'adonan'");
   expect(await cancel(id)).toBe('lokal');
   await resetSync();

@@ -148,9 +148,9 @@ test('with letters twice as large, a phone shows all digits of a price and of an
   await openShift(page, '100000');
   await page.getByLabel('Mode order').selectOption('takeaway');
   await page.evaluate(enlargeLetters, { times: 2, names: [...LETTERS, ...SMALL_LETTERS] });
-  const dish = page.locator('[data-menu]', { hasText: 'Es Jeruk' });
+  const dish = page.locator('[data-menu]', { hasText: 'Kentang Goreng' });
   for (let portion = 1; portion <= 12; portion += 1) await dish.click();
-  await page.getByRole('button', { name: '12× Es Jeruk, kurangi' }).waitFor();
+  await page.getByRole('button', { name: '12× Kentang Goreng, kurangi' }).waitFor();
   await expectWhole(dish);
   await page.getByRole('button', { name: /^Bayar Sekarang/ }).click();
   await canBeRead(page.getByLabel('Diterima tunai'), '150000');

@@ -146,6 +146,44 @@ test('what guests at the table have paid beforehand stays in sight while the nam
   expect(await paid.evaluate((line) => line.isConnected)).toBe(true);
 });
 
+test('whoever goes back from dishes that aren’t marked as made has said nothing about the deposit of the guests there', async () => {
+  const { page } = await openBusiness(WITH_DATABASE);
+  await openShift(page, '200000');
+  await page.evaluate(bookTable);
+  await page.evaluate(() => appDatabase.run('UPDATE outlets SET tagih_hanya_dibuat = 1'));
+  await page.evaluate(() => (location.hash = '/kasir/tables'));
+  const table = page.getByRole('button', { name: /^Meja 91/ });
+  await table.click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Pesanan tamu lain di meja ini' }).click();
+  const warning = page.getByRole('alertdialog').getByRole('button', { name: 'OK' });
+  await warning.or(page.locator('[data-menu]').first()).first().waitFor();
+  if (await warning.isVisible()) await warning.click();
+  await addFirstItem(page);
+  await page.getByRole('button', { name: 'Bayar Nanti' }).click();
+  await table.waitFor();
+  // Another tablet has seated them.
+  await page.evaluate(() => appDatabase.run("UPDATE dining_reservations SET status = 'seated'"));
+
+  const question = page.getByRole('alertdialog', { name: /Apakah nota ini milik Hendra/ });
+  const unmade = page.getByRole('alertdialog', { name: 'Masih ada menu yang belum dibuat' });
+  const pay = async (way: string) => {
+    await table.click();
+    await page.getByRole('dialog').getByRole('button', { name: way, exact: true }).click();
+    await unmade.waitFor();
+    // By then, who sits there has been looked up.
+    await page.waitForTimeout(500);
+  };
+  await pay('Bayar');
+  await page.keyboard.press('Escape');
+  await unmade.waitFor({ state: 'detached' });
+  await page.evaluate(() => (location.hash = '/kasir/tables'));
+  // The sheet in which friends share the bill doesn't lie above the question either.
+  await pay('Bagi rata');
+  await unmade.getByRole('button', { name: 'Sudah dibuat' }).click();
+  await question.getByRole('button', { name: 'Ya, nota mereka' }).click();
+  await page.getByText('DP diterima').waitFor();
+});
+
 /** Runs in the browser: a room with one table, booked for now. */
 async function bookTable(): Promise<void> {
   const { getFirst, insertRow, run, runBatch } = appDatabase;

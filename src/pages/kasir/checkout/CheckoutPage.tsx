@@ -89,7 +89,8 @@ export function CheckoutPage() {
         {payButton}
       </footer>
       <CheckoutQuestion flow={flow} />
-      {!flow.isPaid && <WhoseBillQuestion />}
+      {/* Below another question, the way back from that would answer it unseen. */}
+      {flow.mayBePaid && !flow.isPaid && <WhoseBillQuestion />}
     </div>
   );
 }

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { getFirst, query, run, runBatch } from '@/db/database';
 import { serverNowIso } from '@/lib/server-clock';
 import { todayWib } from '@/lib/time';
@@ -174,6 +174,29 @@ test('guests who have changed places with others before they ordered are asked a
   expect(await findGuestsOfBill(bill)).toMatchObject([{ id: guests }, { id: others }]);
   await giveBillToGuests(guests, bill, counter.owner);
   expect(await dueOf(bill)).toBe(90_000);
+});
+
+test('expected guests who sit elsewhere, and whom nobody has seated, are asked about by their name', async () => {
+  const guests = await book({ customerName: 'Ratih', arrivalTime: '00:00' });
+  await book({ customerName: 'Ratih', arrivalTime: '00:00', depositAmount: 0 });
+  const bill = await serve(tables[1]!, null, 'Ratih');
+  expect(await findGuestsOfBill(bill)).toMatchObject([{ id: guests }]);
+  expect(await findGuestsOfBill(await serve(tables[2]!, null, 'Hadi'))).toEqual([]);
+  await giveBillToGuests(guests, bill, counter.owner);
+  expect([await dueOf(bill), await pay(bill)]).toEqual([DP, DP]);
+  expect(await findGuestsOfBill(await serve(tables[1]!, null, 'Ratih'))).toEqual([]);
+});
+
+test('whoever has lunch where they are booked for the evening isn’t asked about that deposit yet', async () => {
+  await book({ customerName: 'Ratih', reservationDate: '2026-05-02', arrivalTime: '19:00' });
+  const asked = async (clock: string) => {
+    vi.useFakeTimers({ toFake: ['Date'], now: new Date(`2026-05-02T${clock}+07:00`) });
+    const place = { orderType: 'dine_in', tableId: tables[1]!, outletId: counter.outlet.id } as const;
+    const bill = { ...place, orderId: null, reservationId: null, customerName: 'ratih' };
+    return (await findPossibleGuests(bill)).length;
+  };
+  expect([await asked('12:30'), await asked('18:10'), await asked('20:30')]).toEqual([0, 1, 1]);
+  vi.useRealTimers();
 });
 
 test('who has sat down at a table is in the way of others until they have a bill or have left', async () => {

@@ -129,9 +129,10 @@ export function guestsMoveStatement(orderId: string, tableId: string): BatchStat
 /** So long after midnight, guests of the evening before still sit there. */
 const NIGHT_MS = 6 * 60 * 60_000;
 
-/** Whether no bill carries the deposit of the guests `pesan`, who have come. */
-export const WAITING_DEPOSIT_SQL = `(pesan.status IN ('seated', 'completed') AND pesan.deposit_amount > 0
-  AND pesan.dp_nasib IS NULL AND ${DEPOSIT_CARRIER_SQL} IS NULL)`;
+/** Whether the deposit of the guests `pesan` is still theirs, and no bill carries it. */
+export const FREE_DEPOSIT_SQL = `(pesan.deposit_amount > 0 AND pesan.dp_nasib IS NULL AND ${DEPOSIT_CARRIER_SQL} IS NULL)`;
+/** The same of guests who have come. */
+export const WAITING_DEPOSIT_SQL = `(pesan.status IN ('seated', 'completed') AND ${FREE_DEPOSIT_SQL})`;
 /** Whether the guests `pesan` have come, and a bill may still be theirs, or have their deposit. */
 export const AWAIT_BILL_SQL = `(${HAVE_NOT_ORDERED_SQL} OR ${WAITING_DEPOSIT_SQL})`;
 

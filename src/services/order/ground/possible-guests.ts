@@ -2,8 +2,10 @@ import { query, type BatchStatement, type Query } from '@/db/database';
 import { HELD_HERE_SQL, SETTLED_STATUS_SQL } from '@/db/order-status';
 import { updateRow, upsertQuietly } from '@/db/statements';
 import { serverNowIso, toServerTime } from '@/lib/server-clock';
+import { wibDate, wibTimeHm } from '@/lib/time';
 import {
   AWAIT_BILL_SQL,
+  FREE_DEPOSIT_SQL,
   GUESTS_SQL,
   ofTonight,
   resolveReservationDeposit,
@@ -22,7 +24,8 @@ export interface PossibleGuests {
 
 /**
  * Guests who sit at the bill's table without one, or at one that it has left, or whose deposit was set free there or
- * goes by the bill's name: only people know whether it is theirs. Whoever has just sat down comes first.
+ * goes by the bill's name: only people know whether it is theirs. Whoever has just sat down comes first. Where their
+ * table was taken, nobody may have noted that they have come.
  */
 export async function findPossibleGuests(
   bill: DepositRequest & { orderId: string | null },
@@ -41,19 +44,29 @@ export async function findPossibleGuests(
     : (await resolveReservationDeposit(bill)).reservationId !== null;
   if (isKnown) return [];
   return query<PossibleGuests>(
-    `WITH bill(id, table_id, name) AS (VALUES (?, ?, NULLIF(TRIM(?), '')))
+    `WITH bill(id, table_id, name, expected) AS (VALUES (?, ?, NULLIF(TRIM(?), ''), ?))
      SELECT pesan.id, pesan.customer_name, pesan.deposit_amount FROM bill, ${GUESTS_SQL}
        AND pesan.id NOT IN (SELECT value FROM json_each(?)
          UNION SELECT reservation_id FROM nota_tamu_lain WHERE order_id = bill.id)
-       AND (pesan.customer_name = bill.name COLLATE NOCASE AND ${AWAIT_BILL_SQL}
+       AND (pesan.customer_name = bill.name COLLATE NOCASE AND (${AWAIT_BILL_SQL}
+           OR pesan.status = 'confirmed' AND ${FREE_DEPOSIT_SQL}
+             AND pesan.reservation_date || pesan.arrival_time <= bill.expected)
          OR CASE WHEN ${HAVE_NOT_ORDERED_SQL}
            THEN pesan.table_id = bill.table_id
              OR EXISTS (SELECT 1 FROM orders AS nota WHERE nota.id = bill.id AND ${MAY_BE_THEIRS_SQL})
            ELSE pesan.table_id IN (SELECT bill.table_id UNION SELECT table_id FROM meja_lama WHERE order_id = bill.id)
              AND ${WAITING_DEPOSIT_SQL} END)
      ORDER BY pesan.customer_name = bill.name COLLATE NOCASE DESC, ${HAVE_NOT_ORDERED_SQL} DESC, pesan.deposit_amount > 0 DESC, pesan.id`,
-    [orderId, tableId, customerName, ...ofTonight(outletId), JSON.stringify(strangersTo)],
+    [orderId, tableId, customerName, expectedBy(), ...ofTonight(outletId), JSON.stringify(strangersTo)],
   );
+}
+
+/** So long before their time, booked guests may come. */
+const EARLY_MS = 60 * 60_000;
+
+function expectedBy(): string {
+  const time = new Date(Date.now() + EARLY_MS);
+  return wibDate(time) + wibTimeHm(time);
 }
 
 /** The same for a saved bill, where it stands now. */

@@ -15,7 +15,7 @@ const KEYS = new Set([
   'arena_konfigurasi',
   'arena_bukti_tercetak',
 ]);
-const PREFIXES = ['device_', 'rem_percobaan:', 'cadangan_lama_', 'kabar:'];
+const PREFIXES = ['device_', 'rem_percobaan:', 'cadangan_lama_', 'kabar:', 'tersedia:'];
 
 /** Belongs to this tablet and not to the business: no backup holds it, and no restore touches it. */
 export function isDeviceLocalSetting(key: string): boolean {

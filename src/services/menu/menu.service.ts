@@ -8,6 +8,7 @@ import { trimAndClip } from '@/lib/text';
 import { newId } from '@/lib/uuid';
 import { bundleCostRollupStatement, bundleNamesContaining } from './bundles';
 import { nextPosition } from './list-position';
+import { markStatements } from './marked-today';
 import { logMenuChange } from './menu-log';
 import { requireMenuDeleteRight } from '@/services/accounts/rights/goods';
 
@@ -114,13 +115,18 @@ export async function updateMenuItem(
     updateRow('menu_items', id, { ...changes }),
     // After the item's own change, which the sums read.
     ...(changes.hpp === undefined ? [] : [bundleCostRollupStatement(id)]),
+    ...(patch.is_available === undefined ? [] : markStatements(id, patch.is_available)),
     ...belongings,
   ]);
   logMenuChange('product_update', userId, id, patch);
 }
 
 export async function setMenuItemAvailable(id: string, available: boolean, userId: string): Promise<void> {
-  await runBatch([updateRow('menu_items', id, { is_available: available ? 1 : 0 })]);
+  const isAvailable = available ? 1 : 0;
+  await runBatch([
+    updateRow('menu_items', id, { is_available: isAvailable }),
+    ...markStatements(id, isAvailable),
+  ]);
   logMenuChange('toggle_available', userId, id, { available });
 }
 

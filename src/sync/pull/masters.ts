@@ -3,7 +3,9 @@ import type { ChildReferenceMap, ForeignKey } from '@/db/foreign-keys';
 import { settingUpsertStatement } from '@/db/settings';
 import { textOf } from '@/lib/parse-object';
 import type { ReleasedEmail } from '@/services/accounts/email-akun';
+import { forgetMarkStatement, markedToday } from '@/services/menu/marked-today';
 import type { PulledColumns } from '@/sync/ground/pulled-columns';
+import { storedValueOf } from '@/sync/ground/server-values';
 import type { SyncProgress } from '@/sync/push/push.service';
 import { areSettingsSent, outletRowOf, serverSettingsStatements } from '@/sync/ground/tablet-settings';
 import { isProposalTable, keyColumnOf, PROPOSAL_TABLES } from '@/sync/ground/synced-tables';
@@ -101,10 +103,12 @@ export async function masterStatements(
   );
   const dirty = Object.keys(answer).some(isProposalTable) ? await loadDirtyMasterKeys() : new Set<string>();
   const isDirty = (table: string, row: PulledRow) => isDirtyMasterRow(dirty, table, row);
+  const dishes = await dishesAsMarked(answer.menu_items ?? []);
   const news = new Map<string, PulledRow[]>();
   for (const [table, accepted] of checked.diterima) {
-    const isMembers = table === 'loyalty_members';
-    const rows = isMembers ? await withTiersOfHere(accepted, outletId, facts.toBeDeleted) : accepted;
+    let rows: readonly PulledRow[] = accepted;
+    if (table === 'loyalty_members') rows = await withTiersOfHere(accepted, outletId, facts.toBeDeleted);
+    if (table === 'menu_items') rows = accepted.map(dishes.asMarked);
     news.set(table, await newsAmong(columns, table, rows));
   }
   const rowsOf = (table: CheckedTable) => news.get(table) ?? [];
@@ -175,6 +179,7 @@ export async function masterStatements(
     statements: [
       ...(await outletStatements(columns, outlet)),
       ...menu,
+      ...dishes.agreed,
       ...loyalty,
       ...(await releasedValuesStatements('vouchers', rowsOf('vouchers'))),
       ...upserts('promotions', 'vouchers', 'dining_rooms', 'dining_tables'),
@@ -201,6 +206,23 @@ export async function masterStatements(
     ],
     checked,
     dilepas: accounts.dilepas,
+  };
+}
+
+/** What is sold out here isn't offered again because the owner hasn't seen the change yet. */
+async function dishesAsMarked(items: readonly PulledRow[]) {
+  const marked = await markedToday(query);
+  const markOf = (item: PulledRow) => marked.get(textOf(item.id));
+  return {
+    asMarked: (item: PulledRow): PulledRow => {
+      const mark = markOf(item);
+      return mark === undefined ? item : { ...item, is_available: mark };
+    },
+    agreed: items.flatMap((item) => {
+      const mark = markOf(item);
+      const isAgreed = storedValueOf('menu_items', 'is_available', item.is_available) === mark;
+      return mark !== undefined && isAgreed ? [forgetMarkStatement(textOf(item.id), mark)] : [];
+    }),
   };
 }
 

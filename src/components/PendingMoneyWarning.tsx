@@ -37,7 +37,7 @@ export function PendingMoneyWarning({ className = '', ...wanted }: WarningProps 
   const isBrief = isPhone || isShortViewport;
   const { news, isSettled, read } = useNews(wanted, mayMend);
   if (!news) return <QueryView query={read} loading={null} />;
-  const { overdue, refused, others, devices } = news;
+  const { overdue, refused, others, settings, devices } = news;
   return (
     <div className={`flex shrink-0 flex-col gap-2 ${isSettled ? 'invisible' : ''} ${className}`}>
       {overdue.jumlah > 0 && (
@@ -54,6 +54,11 @@ export function PendingMoneyWarning({ className = '', ...wanted }: WarningProps 
       {others > 0 && (
         <Notice tone="awas" action={<LookIntoIt />}>
           {others} data ditolak pusat. Datanya tetap aman di tablet ini.
+        </Notice>
+      )}
+      {settings && (
+        <Notice tone="awas" action={<LookIntoIt />}>
+          {settings}
         </Notice>
       )}
       {devices.map((device) => (
@@ -80,9 +85,10 @@ function useNews({ otherDevices, aboveMenu = false, refusals = 'money' }: Warnin
     const refused = refusals === 'none' ? NONE_REFUSED : found.refused;
     // The same list names them all: one way to it is enough.
     const others = refusals === 'all' && mayMend && refused.count === 0 ? found.refusedOthers : 0;
+    const settings = refusals === 'all' && mayMend ? found.refusedSettings : null;
     const devices = otherDevices ? found.devices : [];
-    const count = found.overdue.jumlah + refused.count + others + devices.length;
-    return count > 0 ? { overdue: found.overdue, refused, others, devices } : null;
+    const count = found.overdue.jumlah + refused.count + others + Number(settings !== null) + devices.length;
+    return count > 0 ? { overdue: found.overdue, refused, others, settings, devices } : null;
   };
   return { news: newsIn(read.data), isSettled: !newsIn(now.data), read };
 }

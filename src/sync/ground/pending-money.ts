@@ -127,10 +127,18 @@ async function countOtherRefusals(outletId: string): Promise<number> {
     `SELECT (SELECT COUNT(*) FROM orders WHERE is_dirty = 1 AND outlet_id = ? AND NOT ${SETTLED_STATUS_SQL}
          AND ${IS_GIVEN_UP_ORDER})
        + (SELECT COUNT(*) FROM tolakan_baris WHERE gagal >= ${BATAS_TOLAK}
-          AND tabel NOT IN ('refunds', 'receivable_payments')) AS jumlah`,
+          AND tabel NOT IN ('refunds', 'receivable_payments', 'outlets')) AS jumlah`,
     [outletId],
   );
   return found?.jumlah ?? 0;
+}
+
+/** Why the dashboard's settings hold here instead of the tablet's own: from then on guests pay by them. */
+async function readRefusedSettings(): Promise<string | null> {
+  const found = await getFirst<{ alasan: string | null }>(
+    `SELECT alasan FROM tolakan_baris WHERE tabel = 'outlets' AND gagal >= ${BATAS_TOLAK}`,
+  );
+  return found && `Pengaturan outlet dari tablet ini tidak dipakai. ${found.alasan ?? ''}`.trim();
 }
 
 export const unsentMoneyQuery = (outletId: string) =>
@@ -140,6 +148,7 @@ export const unsentMoneyQuery = (outletId: string) =>
       overdue: await overdueNow(outletId),
       refused: await readRefusedPayments(outletId),
       refusedOthers: await countOtherRefusals(outletId),
+      refusedSettings: await readRefusedSettings(),
       devices: (await readPendingDevices()).filter(isOverdue),
     }),
   });

@@ -1,8 +1,10 @@
+import { QueryClient } from '@tanstack/react-query';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { OUTLET_ID } from '#test/accounts';
 import { openConnectedTablet } from '#test/central-server/connected';
 import type { CentralServer } from '#test/central-server/server';
 import { getFirst, query, run } from '@/db/database';
+import { unsentMoneyQuery } from '@/sync/ground/pending-money';
 import { syncNow } from '@/sync/sync.service';
 import { clearSentOutletColumns, forgetRefusedSettings, pushOutletSettings } from './outlet-settings';
 import { listFailedPushRows, requeueFailedRows } from './refusals';
@@ -33,6 +35,11 @@ test('settings of before the connection reach the dashboard, save what it has ch
         'Pengaturan rate pajak, service charge sudah diubah dari dashboard sesudah tablet ini mengubahnya. Nilai dari dashboard yang dipakai.',
     },
   ]);
+  // Guests pay by the dashboard's from now on, which isn't told as data that are safe here.
+  expect(await new QueryClient().fetchQuery(unsentMoneyQuery(OUTLET_ID))).toMatchObject({
+    refusedOthers: 0,
+    refusedSettings: expect.stringContaining('service charge sudah diubah dari dashboard'),
+  });
   await syncNow(true);
   expect(
     await getFirst('SELECT phone, tax_rate, service_charge_rate, kolom_tertunda, kolom_dasar FROM outlets'),

@@ -209,3 +209,26 @@ test('a drawer that was counted here long ago is no news when it comes back from
   expect(server.business.sync.records.rows('shifts')).toMatchObject([{ status: 'closed' }]);
   expect(await told()).toEqual([]);
 });
+
+test('drawers that a till had counted before it joined are no news while what was taken out of them is on its way', async () => {
+  await syncNow(true);
+  await syncNow(true);
+  const { records } = server.business.sync;
+  const drawer = { outlet_id: OUTLET_ID, user_id: counter.owner, opened_at: daysAgo(31), opening_cash: 0 };
+  const counted = { status: 'closed', closed_at: daysAgo(30), closing_cash_expected: 2000 };
+  const sale = { order_type: 'takeaway', status: 'paid', payment_method: 'cash', total: 5000 };
+  records.store('orders', {
+    ...sale,
+    id: 'nota',
+    local_order_number: 'K9-1',
+    outlet_id: OUTLET_ID,
+    shift_id: 'laci',
+    created_at: daysAgo(30),
+  });
+  records.store('shifts', { ...drawer, ...counted, id: 'laci' });
+  await syncNow(true);
+  const paidOut = { type: 'cash_out', amount: 3000, description: 'Es batu', created_by: counter.owner };
+  records.store('cash_mutations', { ...paidOut, id: 'es', shift_id: 'laci', created_at: daysAgo(30) });
+  await syncNow(true);
+  expect(await told()).toEqual([]);
+});

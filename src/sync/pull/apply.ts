@@ -27,6 +27,7 @@ import { followPassedDishes, noteUnpaidDishes } from '@/sync/bills/passed-dishes
 import { tellCrossedMoney } from '@/sync/crossed/money';
 import { giveWayAfterRestore, hasStaleMarks } from './after-restore';
 import type { PullCursor } from './cursor';
+import { findExistingIds } from './existing';
 import { takeOutDoubledReturns } from '@/sync/crossed/returned-goods';
 import { giveBackPoints } from '@/sync/crossed/returned-points';
 import { settleCrossedChanges } from '@/sync/crossed/halves';
@@ -127,13 +128,18 @@ async function write(facts: PullFacts, plan: PullPlan): Promise<WrittenAnswer> {
 
 /**
  * What others have done, however long ago. What stands in a first answer, or in the first one after a backup was restored,
- * they have put right; and what this tablet has sent itself comes back.
+ * they have put right; and what this tablet has sent itself comes back. A drawer that nobody here has known was counted
+ * where it stands: of a till that sends its years, what was taken out of it comes after the drawer and its sales.
  */
 async function findArriving({ tables, columns, cursor }: PullFacts): Promise<PulledTables> {
   if (cursor.place === '' || (await hasStaleMarks())) return {};
   const { orders = [], shifts = [] } = tables;
-  const sales = orders.map(({ id, status, shift_id }) => ({ id, status, shift_id }));
-  const drawers = shifts.map(({ id, status }) => ({ id, status }));
+  const named = [...shifts.map(({ id }) => id), ...orders.map(({ shift_id }) => shift_id)];
+  const known = await findExistingIds('shifts', [...new Set(named.map(textOf))]);
+  const sales = orders
+    .filter(({ shift_id }) => known.has(textOf(shift_id)))
+    .map(({ id, status, shift_id }) => ({ id, status, shift_id }));
+  const drawers = shifts.filter(({ id }) => known.has(textOf(id))).map(({ id, status }) => ({ id, status }));
   return {
     ...tables,
     orders: await newsAmong(columns, 'orders', sales),

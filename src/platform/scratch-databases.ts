@@ -21,10 +21,10 @@ const IN_MEMORY = 'memdb';
 
 /**
  * Databases that nobody needs for long, on the disk: years of sales are too much for a tablet's memory. Fails, before
- * anything is written, where the disk hasn't room for so many bytes.
+ * anything is written, where the disk hasn't room for so many bytes. Null means memory all the same.
  */
-export async function scratchDatabases(room: number): Promise<ScratchDatabases> {
-  const hasDisk = 'FileSystemFileHandle' in globalThis;
+export async function scratchDatabases(room: number | null): Promise<ScratchDatabases> {
+  const hasDisk = room !== null && 'FileSystemFileHandle' in globalThis;
   if (hasDisk) await askForRoom(room);
   const sqlite3 = await loadSqlite();
   const pool = hasDisk

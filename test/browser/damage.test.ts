@@ -41,12 +41,16 @@ test.each([
   await page.getByText('jangan hapus data browser').waitFor();
 });
 
-test('data that is deleted in the browser under the open app can still be had as a backup', async () => {
+test.each([
+  ['can still be had as a backup', null],
+  ['can be had also where the disk is full', 40 * 1024 * 1024],
+])('data that is deleted in the browser under the open app %s', async (_, quotaSize) => {
   const { page } = await openBusiness(WITH_DATABASE);
   await page.evaluate(() => appDatabase.run("UPDATE outlets SET name = 'Warung Ratna'"));
   const browser = await page.context().newCDPSession(page);
   const { origin } = new URL(page.url());
   await browser.send('Storage.clearDataForOrigin', { origin, storageTypes: 'all' });
+  if (quotaSize) await browser.send('Storage.overrideQuotaForOrigin', { origin, quotaSize });
 
   const screen = page.getByRole('alertdialog', { name: 'Data Sorvena dihapus dari browser ini' });
   await screen.getByLabel(/^Sandi untuk cadangan ini/).fill('kopi-susu-7');

@@ -29,6 +29,9 @@ export async function withBackupWorker<Result>(
   }
 }
 
+/** Memory is for whoever would lose everything otherwise: a long history may be too much for it. */
+export type CopyPlace = 'disk' | 'memory';
+
 /**
  * The same with a copy of the database as it is now. That lies on the disk for as long as the work takes: one at a time,
  * since each needs the room of the whole history.
@@ -36,8 +39,9 @@ export async function withBackupWorker<Result>(
 export function withDatabaseCopy<Result>(
   work: (worker: BackupWorker) => Promise<Result>,
   onProgress?: (share: number) => void,
+  place: CopyPlace = 'disk',
 ): Promise<Result> {
-  const attempt = () => withBackupWorker((worker) => workOnCopy(worker, work, onProgress));
+  const attempt = () => withBackupWorker((worker) => workOnCopy(worker, work, place, onProgress));
   return inSequence(['copy'], () =>
     attempt().catch((error: unknown) => {
       if (error instanceof CopyLost) return attempt();
@@ -56,9 +60,11 @@ class CopyLost extends Error {
 async function workOnCopy<Result>(
   worker: BackupWorker,
   work: (worker: BackupWorker) => Promise<Result>,
+  place: CopyPlace,
   onProgress?: (share: number) => void,
 ): Promise<Result> {
-  await begin(worker);
+  if (place === 'disk') await beginOnDisk(worker);
+  else await worker.call('beginCopy', null);
   try {
     let at = 0;
     for await (const piece of databaseFile(onProgress)) {
@@ -75,7 +81,7 @@ async function workOnCopy<Result>(
   }
 }
 
-async function begin(worker: BackupWorker): Promise<void> {
+async function beginOnDisk(worker: BackupWorker): Promise<void> {
   const database = await getFirst<{ size: number }>(
     'SELECT page_count * page_size AS size FROM pragma_page_count, pragma_page_size',
   );

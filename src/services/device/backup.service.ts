@@ -18,7 +18,7 @@ import {
   type ToSave,
 } from './backup-folder';
 import { loadBackupKey } from './backup-keys';
-import { madeBy, stepsOf, withDatabaseCopy } from './backup-worker';
+import { madeBy, stepsOf, withDatabaseCopy, type CopyPlace } from './backup-worker';
 
 export const LAST_BACKUP_KEY = 'last_backup_date';
 
@@ -66,29 +66,34 @@ export async function withSealedDatabase<Result>(
   key: BackupKeyRecord,
   use: (sealed: ToSave) => Promise<Result>,
   onProgress?: (share: number) => void,
+  place?: CopyPlace,
 ): Promise<Result> {
   const business = await readDeviceBusiness();
   const stage = stagesOf(onProgress);
   const copied = stage(0.15);
-  return withDatabaseCopy(async (worker) => {
-    const head: PayloadHead = {
-      version: '1.0',
-      createdAt: nowIso(),
-      outletId,
-      usaha: business?.tenantId ?? null,
-    };
-    return use({
-      async *content() {
-        await worker.call('seal', head, key);
-        yield* madeBy(worker, stage(0.85));
-      },
-      async isWhole(written) {
-        await worker.call('check', written, key.dek);
-        const { bungkus } = await resultOf(stepsOf<void, BackupEnvelope>(worker, stage(1)));
-        return JSON.stringify(bungkus) === JSON.stringify(key.bungkus);
-      },
-    });
-  }, copied);
+  return withDatabaseCopy(
+    async (worker) => {
+      const head: PayloadHead = {
+        version: '1.0',
+        createdAt: nowIso(),
+        outletId,
+        usaha: business?.tenantId ?? null,
+      };
+      return use({
+        async *content() {
+          await worker.call('seal', head, key);
+          yield* madeBy(worker, stage(0.85));
+        },
+        async isWhole(written) {
+          await worker.call('check', written, key.dek);
+          const { bungkus } = await resultOf(stepsOf<void, BackupEnvelope>(worker, stage(1)));
+          return JSON.stringify(bungkus) === JSON.stringify(key.bungkus);
+        },
+      });
+    },
+    copied,
+    place,
+  );
 }
 
 /** By the tablet's own clock, as people see it. */

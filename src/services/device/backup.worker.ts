@@ -38,7 +38,7 @@ let opened: { payload: Payload; read: ReadContent };
 let tell: (share: number) => void;
 
 const operations = {
-  async beginCopy(room: number): Promise<void> {
+  async beginCopy(room: number | null): Promise<void> {
     disk = await scratchDatabases(room);
     copy = disk.open('salinan');
   },

@@ -4,6 +4,7 @@ import { newDataKey, keyRecord, validateBackupPassword, wrapBackupKey } from '@/
 import { files } from '@/platform/files';
 import { BACKUP_EXTENSION, timedFileName } from './backup-folder';
 import { keyInMemory } from './backup-keys';
+import type { CopyPlace } from './backup-worker';
 import { withSealedDatabase } from './backup.service';
 import { verifyOwnerPinForRestore } from './restore.service';
 
@@ -29,8 +30,17 @@ export async function downloadWhatIsLeft(
 ): Promise<string> {
   const key = keyInMemory() ?? (await newKey(password, ownerPin));
   const name = timedFileName('backup', BACKUP_EXTENSION);
+  const download = (place: CopyPlace) =>
+    withSealedDatabase(
+      outletId,
+      key,
+      ({ content }) => files.write('download', name, content()),
+      undefined,
+      place,
+    );
   try {
-    await withSealedDatabase(outletId, key, ({ content }) => files.write('download', name, content()));
+    // Whoever deletes data often does so since the disk is full, and it stays full while this page holds them.
+    await download('disk').catch(() => download('memory'));
   } catch (error) {
     throw new Error(NOT_YET, { cause: error });
   }

@@ -5,6 +5,7 @@ import { savePrinterConfig } from '@/printing/printer-configs';
 import { findOpenAttendance } from '@/services/accounts/absensi.service';
 import { readExpectedCash } from '@/services/cash/drawer-cash';
 import { getOpenShiftOfUser } from '@/services/cash/shift.service';
+import { listBillsAt } from '@/services/floor/reservations';
 import { findOutsideOrdersToPrint } from '@/services/kitchen/outside-orders';
 import { openOrdersOfShift } from '@/services/order/lists/open-orders';
 import { saveOrder } from '@/services/order/pay/save-paid';
@@ -44,6 +45,7 @@ async function workAt(counter: Counter): Promise<void> {
   await readExpectedCash(shiftId);
   await openOrdersOfShift(outlet.id, shiftId);
   await findOpenAttendance(outlet.id, owner);
+  await listBillsAt('meja', outlet.id);
   await findOutsideOrdersToPrint(outlet.id, new Date().toISOString());
   await listOutstandingPostings(outlet.id);
   await listStockMutations({ outletId: outlet.id, type: 'spoilage' });

@@ -5,6 +5,7 @@ import { logAction } from '@/db/audit';
 import { writeChecked, type CheckedChange } from '@/db/checked-change';
 import type { Tables } from '@/db/rows';
 import { hasChanges, insertRow, updateRow } from '@/db/statements';
+import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import { committed } from '@/lib/committed';
 import { newRelatedId } from '@/lib/derived-id';
 import { isOverReservation, type ReservationStatus } from '@/lib/floor/reservation';
@@ -197,7 +198,10 @@ export async function listBillsAt(
 ): Promise<(UnpaidOrderRow & { isBooked: boolean })[]> {
   const [orders, booked] = await Promise.all([
     listOpenOrders(outletId),
-    query<{ id: string }>(`SELECT id FROM orders AS nota WHERE table_id = ? AND ${IS_BOOKED_SQL}`, [tableId]),
+    query<{ id: string }>(
+      `SELECT id FROM orders AS nota WHERE ${UNPAID_STATUS_SQL} AND table_id = ? AND ${IS_BOOKED_SQL}`,
+      [tableId],
+    ),
   ]);
   const ids = new Set(booked.map(({ id }) => id));
   return orders

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { type OpenedApp, WITH_DATABASE } from './app';
-import { addFirstItem, buyerName, openShift, payLater } from './business';
+import { addFirstItem, buyerName, openShift, OWNER_PIN, payLater, tapPin } from './business';
 import { openBusiness } from './for-test';
 
 let app: OpenedApp;
@@ -114,6 +114,20 @@ test("the prices that an owner gives a member aren't the next guest's", async ()
   // Before anybody counts fifty boxes at these prices.
   await page.getByText(/^Pesanan DP hanya dengan level/).waitFor();
   await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+  await page.getByRole('button', { name: /Uang pas/ }).click();
+  await page.getByRole('button', { name: 'Transaksi baru' }).click();
+  await expect.poll(() => level.inputValue()).toBe(usual);
+
+  // Also where the tablet has thrown the page away behind the bank's app: an installed one begins at its first screen.
+  await page.getByLabel('Mode order').selectOption('takeaway');
+  await level.selectOption('Harga Member');
+  await addFirstItem(page);
+  await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+  await page.getByRole('button', { name: /Uang pas/ }).waitFor();
+  const [start] = page.url().split('#');
+  await page.goto('about:blank');
+  await page.goto(start!);
+  await tapPin(page, OWNER_PIN);
   await page.getByRole('button', { name: /Uang pas/ }).click();
   await page.getByRole('button', { name: 'Transaksi baru' }).click();
   await expect.poll(() => level.inputValue()).toBe(usual);

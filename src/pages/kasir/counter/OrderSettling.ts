@@ -18,6 +18,8 @@ import { useSalePartner } from '@/pages/kasir/checkout/use-sale-partner';
 let arePricesBorrowed = false;
 /** The sale that is made at prices for members. They end with it, also where an owner has given them to nobody by name. */
 let memberSaleId: string | null = null;
+/** Since the app was started. */
+let isFirstSale = true;
 
 /**
  * Puts a fresh sale into the outlet's order mode and at its own prices, or at those of its partner. Shows
@@ -92,6 +94,9 @@ function useLevelSettling(outletId: string, levels: readonly PriceLevelRow[] | u
   useEffect(() => {
     if (partnerLevelId) arePricesBorrowed = true;
     if (levels) {
+      // Only a sale that was gone on with at the checkout, after a start amid its payment, has left these prices here.
+      if (isFirstSale && isFresh && levelId !== null) arePricesBorrowed = true;
+      isFirstSale = false;
       const isForMember = !isResumed && isMemberOnlyLevel(levels, levelId);
       if (isForMember && memberSaleId !== null && memberSaleId !== saleId) arePricesBorrowed = true;
       memberSaleId = isForMember ? saleId : null;

@@ -44,6 +44,10 @@ test('a scanner finds its products wherever the last touch was, also while optio
   await page.getByRole('button', { name: 'Tambah jumlah' }).click();
   await scan('8991001');
   await expect.poll(bill).toEqual(['1× Pisang Goreng', '2× Es Jeruk', '2× Kentang Goreng']);
+  // Emptied to be typed anew, a quantity isn't what the scanner types there.
+  await page.getByRole('textbox', { name: 'jumlah' }).fill('');
+  await scan('404');
+  await expect.poll(bill).toEqual(['1× Pisang Goreng', '2× Es Jeruk', '2× Kentang Goreng']);
 
   const buyer = await buyerName(page);
   await buyer.fill('Budi');

@@ -71,7 +71,10 @@ export function Stepper({
   );
 }
 
-/** While it is being typed it may be empty or 0, as on the way from 10 to 20; left so, the number stays as it was. */
+/**
+ * While it is being typed it may be empty or 0, as on the way from 10 to 20. The number is then what it was before, also
+ * where a scanner has typed into it meanwhile.
+ */
 function TypedNumber({
   label,
   value,
@@ -81,8 +84,8 @@ function TypedNumber({
   value: number;
   onChange: (value: number) => void;
 }) {
-  const [typed, setTyped] = useState<string | null>(null);
-  const text = typed ?? String(value);
+  const [typed, setTyped] = useState<{ text: string; before: number } | null>(null);
+  const text = typed?.text ?? String(value);
   return (
     <input
       aria-label={label}
@@ -95,8 +98,9 @@ function TypedNumber({
       onFocus={(event) => event.currentTarget.select()}
       onChange={({ target }) => {
         const digits = target.value.replaceAll(/\D/g, '').slice(0, 4);
-        setTyped(digits);
-        if (Number(digits) > 0) onChange(Number(digits));
+        const before = typed?.before ?? value;
+        setTyped({ text: digits, before });
+        onChange(Number(digits) || before);
       }}
       onBlur={() => setTyped(null)}
       // A phone's keyboard goes with it, and shows the bill again.

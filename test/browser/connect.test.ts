@@ -66,6 +66,22 @@ test('the owner of a business sets a new tablet up with a code, and stands befor
   await page.getByText('Lemper', { exact: true }).waitFor();
 });
 
+test('a second tablet says where its menu waits, so that nobody enters it once more', async () => {
+  const { page } = await openForTest();
+  const server = await startCentralServer();
+  onTestFinished(() => server.close());
+  await page.getByText('Isi otomatis').waitFor();
+  await connectByCode(page, server);
+  await page.evaluate(() => (location.hash = '/shift/open'));
+  await page.getByLabel('Modal Awal (uang di laci)').fill('100000');
+  await page.getByRole('button', { name: 'Buka Shift', exact: true }).click();
+
+  await page.getByText('Yang ada di tablet lain muncul di sini setelah disetujui owner').waitFor();
+  await page.evaluate(() => (location.hash = '/admin/menu'));
+  await page.getByText('Tambah Produk').waitFor();
+  await page.getByText('Yang ada di tablet lain muncul di sini setelah disetujui owner').waitFor();
+});
+
 test.each([
   ['waits at the entrance', async () => undefined],
   [

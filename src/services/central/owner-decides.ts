@@ -9,6 +9,10 @@ type Proposed = TablesWith<{ sent: 'proposal' }>;
 export const PESAN_TUNGGU_OWNER =
   'Yang diubah baru berlaku setelah disetujui owner di dashboard (Cek Data Tablet)';
 
+/** Stands where a connected tablet has no menu: whoever enters it here as well has each dish twice. */
+export const MENU_TUNGGU_OWNER =
+  'Belum ada menu. Yang ada di tablet lain muncul di sini setelah disetujui owner di dashboard (Cek Data Tablet).';
+
 /** Said instead of "tersimpan" where the change isn't there to stay yet. */
 export function waitingText(name: string): string {
   return `Perubahan ${name} menunggu persetujuan owner di dashboard.`;

@@ -1,6 +1,7 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { FileSpreadsheet } from 'lucide-react';
 import { useCallback, useMemo, useState, type ReactNode } from 'react';
+import { NoMenu } from '@/components/NoMenu';
 import { QueryView, type Reading } from '@/components/QueryView';
 import { AddButton } from '@/components/ui/AddButton';
 import { Button } from '@/components/ui/Button';
@@ -144,21 +145,25 @@ function ProductSearch({
         query={products}
         shown={shown}
         empty={
-          <EmptyState
-            message="Tidak ada produk ditemukan."
-            action={
-              (typed || onShowAll) && (
-                <Button
-                  onClick={() => {
-                    setTyped('');
-                    onShowAll?.();
-                  }}
-                >
-                  Tampilkan semua
-                </Button>
-              )
-            }
-          />
+          products.data?.length === 0 ? (
+            <NoMenu alone="Tidak ada produk ditemukan." />
+          ) : (
+            <EmptyState
+              message="Tidak ada produk ditemukan."
+              action={
+                (typed || onShowAll) && (
+                  <Button
+                    onClick={() => {
+                      setTyped('');
+                      onShowAll?.();
+                    }}
+                  >
+                    Tampilkan semua
+                  </Button>
+                )
+              }
+            />
+          )
         }
       >
         {(rows) => (

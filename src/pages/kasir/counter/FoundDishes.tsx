@@ -1,4 +1,5 @@
 import { memo, useEffect, useMemo } from 'react';
+import { NoMenu } from '@/components/NoMenu';
 import { QueryView, type Reading } from '@/components/QueryView';
 import { prepareDishDrawings } from '@/components/ui/dish-drawing';
 import { plateLetters } from '@/components/ui/dish-picture';
@@ -75,9 +76,14 @@ export const FoundDishes = memo(function FoundDishes({
       query={sellable}
       shown={found}
       empty={
-        items.length > 0
-          ? 'Tidak ada menu yang cocok.'
-          : 'Belum ada menu yang dijual. Tambahkan lewat Menu → Produk.'
+        items.length > 0 ? (
+          'Tidak ada menu yang cocok.'
+        ) : (
+          <NoMenu
+            alone="Belum ada menu yang dijual. Tambahkan lewat Menu → Produk."
+            first="Menu baru ditambahkan lewat Menu → Produk."
+          />
+        )
       }
     >
       {() => (

@@ -1,6 +1,7 @@
 /// <reference lib="webworker" />
 import { openFolder, UNFINISHED } from './open-folder';
 import { release } from './release';
+import { removeEmptied } from './remove-emptied';
 import { answerCalls } from './worker-calls';
 
 export type FileWriterOperation = keyof typeof operations;
@@ -44,7 +45,11 @@ const operations = {
 
   async drop(): Promise<void> {
     file.close();
-    await folder.removeEntry(name + UNFINISHED);
+    await removeEmptied(folder, name + UNFINISHED);
+  },
+
+  async remove(folders: readonly string[], itsName: string): Promise<void> {
+    await removeEmptied(await openFolder(folders, false), itsName);
   },
 };
 

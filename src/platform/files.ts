@@ -1,7 +1,7 @@
 import { offerDownload } from './download';
 import type { FileWriterOperation } from './file-writer.worker';
 import { openFolder } from './open-folder';
-import { callsTo } from './worker-calls';
+import { callsTo, type WorkerCalls } from './worker-calls';
 
 /**
  * The app's own folder, one that the device may empty, the device's Documents and its Download folder. A browser
@@ -68,7 +68,11 @@ export const files: FileStore = {
     try {
       const { folders, name } = parsePath(path);
       const folder = await openFolder([place, ...folders], false);
-      await folder.removeEntry(name);
+      const { size } = await (await folder.getFileHandle(name)).getFile();
+      // As `store` has written it: backups come in pieces, however small they are.
+      const isSmall = place !== 'documents' && size <= SMALL_BYTES && canWriteHere();
+      if (isSmall) await folder.removeEntry(name);
+      else await withWriter(({ call }) => call('remove', [place, ...folders], name));
     } catch (error) {
       if (!isMissing(error)) throw error;
     }
@@ -115,12 +119,12 @@ export async function wholeOf(data: FileContent): Promise<Blob> {
   return new Blob(parts);
 }
 
+const canWriteHere = () => 'createWritable' in FileSystemFileHandle.prototype;
+
 /** The new content takes the old one's place only when it is complete. */
 async function store(folders: readonly string[], name: string, data: FileContent): Promise<void> {
   const isSmall = !isInPieces(data) && (typeof data === 'string' || data.size <= SMALL_BYTES);
-  if (!isSmall || !('createWritable' in FileSystemFileHandle.prototype)) {
-    return writeInWorker(folders, name, data);
-  }
+  if (!isSmall || !canWriteHere()) return writeInWorker(folders, name, data);
   const file = await (await openFolder(folders, true)).getFileHandle(name, { create: true });
   const stream = await file.createWritable();
   try {
@@ -133,11 +137,8 @@ async function store(folders: readonly string[], name: string, data: FileContent
 }
 
 /** The only way in Safari before 26, and the only one that goes on writing without holding up a sale. */
-async function writeInWorker(folders: readonly string[], name: string, data: FileContent): Promise<void> {
-  const worker = new Worker(new URL('./file-writer.worker.ts', import.meta.url), { type: 'module' });
-  const { call, callWith, refuse } = callsTo<FileWriterOperation>(worker);
-  worker.onerror = () => refuse('Berkas tidak bisa disimpan. Tutup Sorvena, buka lagi, lalu coba lagi.');
-  try {
+function writeInWorker(folders: readonly string[], name: string, data: FileContent): Promise<void> {
+  return withWriter(async ({ call, callWith }) => {
     await call('begin', folders, name);
     try {
       if (isInPieces(data)) {
@@ -148,6 +149,16 @@ async function writeInWorker(folders: readonly string[], name: string, data: Fil
       await call('drop').catch(() => undefined);
       throw error;
     }
+  });
+}
+
+async function withWriter(work: (writer: WorkerCalls<FileWriterOperation>) => Promise<void>): Promise<void> {
+  const worker = new Worker(new URL('./file-writer.worker.ts', import.meta.url), { type: 'module' });
+  const writer = callsTo<FileWriterOperation>(worker);
+  worker.onerror = () =>
+    writer.refuse('Berkas tidak bisa disimpan. Tutup Sorvena, buka lagi, lalu coba lagi.');
+  try {
+    await work(writer);
   } finally {
     worker.terminate();
   }

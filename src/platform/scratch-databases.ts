@@ -1,4 +1,5 @@
 import type { Database, Sqlite3Static } from '@sqlite.org/sqlite-wasm';
+import { removeEmptied } from './remove-emptied';
 import { SCRATCH_FOLDER } from './scratch-folder';
 import { fileOf, type DatabaseFile } from './sqlite-file';
 import { loadSqlite } from './sqlite-module';
@@ -48,7 +49,9 @@ export async function scratchDatabases(room: number | null): Promise<ScratchData
     },
     async remove() {
       for (const db of open) db.close();
-      await pool?.removeVfs();
+      if (!pool) return;
+      pool.pauseVfs();
+      await removeScratchFolder();
     },
   };
 }
@@ -62,8 +65,12 @@ async function askForRoom(bytes: number): Promise<void> {
     file.truncate(bytes);
   } finally {
     file.close();
-    await root.removeEntry(SCRATCH_FOLDER, { recursive: true });
+    await removeScratchFolder();
   }
+}
+
+export async function removeScratchFolder(): Promise<void> {
+  await removeEmptied(await navigator.storage.getDirectory(), SCRATCH_FOLDER);
 }
 
 function* textsOf({ wasm }: Sqlite3Static, db: Database, sql: string): Generator<Uint8Array> {

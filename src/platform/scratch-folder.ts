@@ -1,8 +1,11 @@
 /** Apart from the engine, which the page needn't load for it. */
 export const SCRATCH_FOLDER = 'sorvena-salinan';
 
-/** What an app has left there that was ended. */
-export async function emptyScratchFolder(): Promise<void> {
+/** An app that was ended has left it there. */
+export async function isScratchFolderLeft(): Promise<boolean> {
   const root = await navigator.storage.getDirectory();
-  await root.removeEntry(SCRATCH_FOLDER, { recursive: true });
+  return root.getDirectoryHandle(SCRATCH_FOLDER).then(
+    () => true,
+    () => false,
+  );
 }

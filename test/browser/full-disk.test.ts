@@ -60,6 +60,21 @@ test('a backup without room leaves what there is to the sales, and a start witho
   await page.getByText('Email', { exact: true }).waitFor();
 });
 
+test('a disk counts as no fuller than it is once backups have been made and deleted', async () => {
+  const app = await openForTest(WITH_DATABASE, { stretchesWaits: false });
+  await app.page.getByText('Email', { exact: true }).waitFor();
+  await app.page.evaluate(async () => {
+    const { perform, prepare } = await appDatabase.dataSafety();
+    const { kept } = await prepare(1, ['rahasia-1']);
+    await perform({ act: 'backUp', kept, pin: '', password: '' });
+    await prepare(1, ['rahasia-1'], kept);
+  });
+  const page = await app.restart();
+  await page.getByText('Email', { exact: true }).waitFor();
+  const { usage } = await page.evaluate(() => navigator.storage.estimate());
+  expect(usage).toBeLessThan(100 * 1024 * 1024);
+});
+
 declare global {
   /** The writes since the limit was set that made a file longer. */
   var disk: { writes: number; limit: number };

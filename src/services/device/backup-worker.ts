@@ -3,7 +3,7 @@ import { counterAtRest } from '@/db/database';
 import { formatFileSize } from '@/lib/file-size';
 import { createSequences } from '@/lib/one-at-a-time';
 import { release } from '@/platform/release';
-import { emptyScratchFolder } from '@/platform/scratch-folder';
+import { isScratchFolderLeft } from '@/platform/scratch-folder';
 import { callsTo, type WorkerCalls } from '@/platform/worker-calls';
 import type { BackupOperations } from './backup.worker';
 
@@ -100,7 +100,9 @@ async function beginOnDisk(worker: BackupWorker): Promise<void> {
 
 /** Of an app that was ended in the middle of a backup. */
 export function removeLeftCopy(): Promise<void> {
-  return inSequence(['copy'], emptyScratchFolder);
+  return inSequence(['copy'], async () => {
+    if (await isScratchFolderLeft()) await withBackupWorker((worker) => worker.call('removeLeftCopy'));
+  });
 }
 
 /** Goes on with what the worker has begun, each time that nobody at the counter needs the tablet. */

@@ -17,7 +17,12 @@ import {
   type PayloadHead,
 } from '@/lib/backup/payload';
 import { release } from '@/platform/release';
-import { scratchDatabases, type ScratchDatabase, type ScratchDatabases } from '@/platform/scratch-databases';
+import {
+  removeScratchFolder,
+  scratchDatabases,
+  type ScratchDatabase,
+  type ScratchDatabases,
+} from '@/platform/scratch-databases';
 import type { DatabaseFile } from '@/platform/sqlite-file';
 import { answerCalls } from '@/platform/worker-calls';
 import { AUDIT_ROWS, BACKUP_TABLES } from './backup-tables';
@@ -63,6 +68,8 @@ const operations = {
   },
 
   removeCopy: () => disk?.remove(),
+
+  removeLeftCopy: removeScratchFolder,
 
   /** Begins a backup with every row of the copy, encrypted. */
   seal(head: PayloadHead, key: BackupKeyRecord): void {

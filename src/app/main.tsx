@@ -11,6 +11,7 @@ import { keepAppOffline } from '@/platform/offline';
 import { followCommits } from './after-commit';
 import { AppRoot } from './AppRoot';
 import { keepFresh } from './freshness';
+import { recoverLostFiles } from './lost-files';
 import { clearCacheOnUserChange, createQueryClient } from './query-client';
 
 const cache = createQueryClient();
@@ -21,6 +22,7 @@ followScanner();
 ignoreStrayClicks();
 keepFieldInView();
 followCommits();
+recoverLostFiles();
 
 const root = document.getElementById('root');
 if (!root) throw new Error('Root element tidak ditemukan');

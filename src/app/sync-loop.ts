@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { useEffect } from 'react';
+import { fetchLater } from '@/lib/fetch-later';
 import { picuSinkronSegera, segarkanDariPusat } from '@/lib/sync-request';
 import { onOnline, onResume } from '@/platform/lifecycle';
 import { awaitedPeopleQuery } from '@/services/accounts/login-help.queries';
@@ -22,7 +23,8 @@ export function useSyncLoop(isAtEntrance: boolean): void {
     let stop = () => {};
     let isOver = false;
     // A tablet that works by itself never needs the engine.
-    void import('@/sync/sync.service').then(({ startAutoSync, startSyncEngine, stopAutoSync }) => {
+    const engine = fetchLater(() => import('@/sync/sync.service'));
+    void engine.then(({ startAutoSync, startSyncEngine, stopAutoSync }) => {
       if (isOver) return;
       startSyncEngine();
       startAutoSync();

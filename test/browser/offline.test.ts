@@ -1,6 +1,6 @@
 import { inject, onTestFinished, test } from 'vitest';
 import { openApp } from './app';
-import { beginFirstSale } from './business';
+import { beginFirstSale, OWNER_PIN, tapPin } from './business';
 import { openBusiness } from './for-test';
 import { serveFiles } from './serve';
 
@@ -42,5 +42,34 @@ test('a screen that could not be fetched opens at the next tap once the network 
   await page.evaluate(() => history.back());
   await page.waitForTimeout(1000);
   await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+  await page.getByRole('button', { name: /Uang pas/ }).waitFor();
+});
+
+test('what a poor line has kept from the app is there once the tablet was locked', async () => {
+  const { page } = await openBusiness('', { keepsApp: true });
+  // As on a tablet's first day, when the browser has no copy yet.
+  await page.evaluate(async () => {
+    for (const copy of await navigator.serviceWorker.getRegistrations()) await copy.unregister();
+  });
+  await page.addInitScript(() => {
+    const copies = navigator.serviceWorker;
+    const register = copies.register.bind(copies);
+    copies.register = async (...script) => {
+      await new Promise((resolve) => addEventListener('line-is-back', resolve));
+      return register(...script);
+    };
+  });
+  await page.route('**/CheckoutPage-*.js', (route) => route.abort());
+  const lost = page.waitForEvent('requestfailed');
+  await page.reload();
+  await tapPin(page, OWNER_PIN);
+  await lost;
+  await page.evaluate(() => dispatchEvent(new Event('line-is-back')));
+  await page.waitForFunction(() => navigator.serviceWorker.controller);
+
+  const started = page.waitForEvent('domcontentloaded');
+  await page.getByRole('button', { name: 'Kunci' }).click();
+  await started;
+  await beginFirstSale(page);
   await page.getByRole('button', { name: /Uang pas/ }).waitFor();
 });

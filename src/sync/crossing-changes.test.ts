@@ -191,6 +191,28 @@ test.each([
   ]);
 });
 
+test('all dishes of a bill that the server keeps closed are due on the next one, not only the first', async () => {
+  const { habits, sync: state } = server.business;
+  habits.keepsEndedBills = true;
+  const [teh, kopi] = [newId(), newId()];
+  storeBill(teh);
+  const coffee = { name: 'Kopi', quantity: 2, unit_price: 9000, subtotal: 18_000 };
+  state.records.store('order_items', { id: kopi, order_id: 'nota', ...coffee });
+  await sync();
+  for (const id of [teh, kopi]) {
+    state.records.change('order_items', id, { cancelled: 1, cancel_reason: ALREADY_MOVED });
+  }
+  const ended = { ...NO_AMOUNTS, status: 'cancelled', void_reason: ALREADY_MOVED };
+  state.records.change('orders', 'nota', ended);
+  await sync(4);
+  const due = await query(`SELECT local_order_number AS bill, name, quantity
+    FROM order_items JOIN orders ON orders.id = order_id WHERE orders.status = 'open' AND cancelled = 0 ORDER BY name`);
+  expect(due).toEqual([
+    { bill: 'B-1-2', name: 'Kopi', quantity: 2 },
+    { bill: 'B-1-2', name: 'Teh', quantity: 1 },
+  ]);
+});
+
 test('a bill that was called off here while another tablet put it on account is owed', async () => {
   const { records } = server.business.sync;
   storeBill();

@@ -1,4 +1,6 @@
-import { inject, onTestFinished, test } from 'vitest';
+import { readdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { expect, inject, onTestFinished, test } from 'vitest';
 import { openApp } from './app';
 import { beginFirstSale, OWNER_PIN, tapPin } from './business';
 import { openBusiness } from './for-test';
@@ -72,4 +74,18 @@ test('what a poor line has kept from the app is there once the tablet was locked
   await started;
   await beginFirstSale(page);
   await page.getByRole('button', { name: /Uang pas/ }).waitFor();
+});
+
+test('the counter opens only together with what prints for the kitchen', async () => {
+  const folder = join(inject('appFiles'), 'assets');
+  const names = await readdir(folder);
+  const needed = new Set(names.filter((name) => name.startsWith('CashierPage-')));
+  let code = '';
+  // A set also goes through what is added meanwhile.
+  for (const name of needed) {
+    const text = await readFile(join(folder, name), 'utf8');
+    code += text;
+    for (const [, other] of text.matchAll(/(?:from|import)"\.\/([^"]+\.js)"/g)) needed.add(other!);
+  }
+  expect(code.includes('Printer dapur dan bar belum diatur di perangkat ini.')).toBe(true);
 });

@@ -34,6 +34,11 @@ import { formatRupiah } from '@/lib/money/money';
 import { pathOf } from '@/lib/shell/screens';
 import { isTextEntryFocused } from '@/lib/text-entry';
 import { formatClockOrDay } from '@/lib/time';
+// Wanted only after the first order, when the line may have broken off: without them the kitchen gets no paper, and nobody
+// is told.
+import '@/services/kitchen/kitchen-reprint';
+import '@/services/kitchen/outside-orders';
+import '@/services/kitchen/owed-prints';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { useAppStore } from '@/stores/app.store';
 import { useCartStoring } from '@/stores/cart-storing';

@@ -1,5 +1,6 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import type { Page } from 'playwright-core';
 import { expect, inject, onTestFinished, test } from 'vitest';
 import { openApp } from './app';
 import { beginFirstSale, OWNER_PIN, tapPin } from './business';
@@ -48,32 +49,30 @@ test('a screen that could not be fetched opens at the next tap once the network 
 });
 
 test('what a poor line has kept from the app is there once the tablet was locked', async () => {
-  const { page } = await openBusiness('', { keepsApp: true });
-  // As on a tablet's first day, when the browser has no copy yet.
-  await page.evaluate(async () => {
-    for (const copy of await navigator.serviceWorker.getRegistrations()) await copy.unregister();
-  });
-  await page.addInitScript(() => {
-    const copies = navigator.serviceWorker;
-    const register = copies.register.bind(copies);
-    copies.register = async (...script) => {
-      await new Promise((resolve) => addEventListener('line-is-back', resolve));
-      return register(...script);
-    };
-  });
-  await page.route('**/CheckoutPage-*.js', (route) => route.abort());
-  const lost = page.waitForEvent('requestfailed');
-  await page.reload();
-  await tapPin(page, OWNER_PIN);
-  await lost;
-  await page.evaluate(() => dispatchEvent(new Event('line-is-back')));
-  await page.waitForFunction(() => navigator.serviceWorker.controller);
-
+  const page = await openIncomplete();
   const started = page.waitForEvent('domcontentloaded');
   await page.getByRole('button', { name: 'Kunci' }).click();
   await started;
   await beginFirstSale(page);
   await page.getByRole('button', { name: /Uang pas/ }).waitFor();
+});
+
+test('what somebody fills in waits behind the lock, also where the app lacks a file', async () => {
+  const page = await openIncomplete();
+  const asked: string[] = [];
+  page.on('dialog', (dialog) => {
+    asked.push(dialog.type());
+    void dialog.dismiss();
+  });
+  await page.evaluate(() => (location.hash = '/admin/outlet-settings'));
+  const name = page.getByLabel('Nama Outlet');
+  await name.fill('Warung Ratna');
+  await page.clock.setFixedTime(Date.now() + 60 * 60_000);
+  const lock = page.getByRole('dialog', { name: 'Terkunci' });
+  await lock.waitFor();
+  await page.keyboard.type(OWNER_PIN);
+  await lock.waitFor({ state: 'detached' });
+  expect([asked, await name.inputValue()]).toEqual([[], 'Warung Ratna']);
 });
 
 test('the counter opens only together with what prints for the kitchen', async () => {
@@ -89,3 +88,29 @@ test('the counter opens only together with what prints for the kitchen', async (
   }
   expect(code.includes('Printer dapur dan bar belum diatur di perangkat ini.')).toBe(true);
 });
+
+/** As on a tablet's first day, when the browser has no copy yet: the checkout was lost, and all came later. */
+async function openIncomplete(): Promise<Page> {
+  const { page } = await openBusiness('', { keepsApp: true });
+  await page.evaluate(async () => {
+    for (const copy of await navigator.serviceWorker.getRegistrations()) await copy.unregister();
+  });
+  await page.addInitScript(() => {
+    const copies = navigator.serviceWorker;
+    const register = copies.register.bind(copies);
+    copies.register = async (...script) => {
+      await new Promise((resolve) => addEventListener('line-is-back', resolve));
+      return register(...script);
+    };
+  });
+  await page.addInitScript(() =>
+    addEventListener('vite:preloadError', () => (document.documentElement.dataset.lost = 'file')),
+  );
+  await page.route('**/CheckoutPage-*.js', (route) => route.abort());
+  await page.reload();
+  await tapPin(page, OWNER_PIN);
+  await page.locator('[data-lost]').waitFor({ state: 'attached' });
+  await page.evaluate(() => dispatchEvent(new Event('line-is-back')));
+  await page.waitForFunction(() => navigator.serviceWorker.controller);
+  return page;
+}

@@ -10,6 +10,7 @@ import { openShareSheet, shareSheet } from '@/platform/share-sheet';
 import { requireRight } from '@/services/accounts/rights/person';
 import {
   BACKUP_EXTENSION,
+  isBeingDownloaded,
   listBackupFolderFiles,
   removeUnfinished,
   type BackupFolderFile,
@@ -36,6 +37,8 @@ export interface AutoBackupSchedule {
 }
 
 const OWNER_ONLY = 'Hanya owner yang bisa menghapus cadangan atau mengubah cadangan otomatis.';
+const STILL_DOWNLOADED =
+  'Cadangan ini baru saja diunduh. Tunggu satu menit supaya unduhannya utuh, lalu hapus.';
 const DEFAULT_TIME = '02:00';
 const DEFAULT_HOUR = 2;
 /** The files that the app has made by itself, oldest first, as JSON. */
@@ -195,6 +198,7 @@ async function freeName(name: string): Promise<string> {
 
 export async function deleteBackupFile(file: BackupFileEntry, userId: string): Promise<void> {
   await requireRight(userId, isActiveOwner, OWNER_ONLY);
+  if (!file.uri && isBeingDownloaded(file.filePath)) throw new Error(STILL_DOWNLOADED);
   await removeFile(file, userId);
 }
 

@@ -36,6 +36,10 @@ export const BACKUP_DIRECTORIES = ['documents', 'app'] as const satisfies readon
 const COPY_ENDING = `-baru${BACKUP_EXTENSION}`;
 const FOLDER = 'Sorvena';
 const PIECE_BYTES = 4 * 1024 * 1024;
+/** A large one takes a slow tablet that long. */
+const DOWNLOAD_MS = 60_000;
+/** When the browser began to download them. */
+const handedOut = new Map<string, number>();
 
 /** "backup_20261223_094100.svbackup": the time is that on the tablet's clock. */
 export function timedFileName(prefix: string, extension: string, time = new Date()): string {
@@ -58,7 +62,10 @@ export async function saveToBackupFolder(
     try {
       await files.write(directory, path, content(), { quiet: true });
       const ukuranBytes = await verifyFile(directory, path, isWhole);
-      if (directory === 'documents' && !quiet) await files.handOut(path);
+      if (directory === 'documents' && !quiet) {
+        await files.handOut(path);
+        handedOut.set(path, performance.now());
+      }
       const uri = await files.address(directory, path);
       const lokasi = uri
         ? readableLocation(uri)
@@ -70,6 +77,11 @@ export async function saveToBackupFolder(
     }
   }
   throw new Error(`Berkas tidak bisa disimpan di perangkat ini. ${failures.join(' | ')}`);
+}
+
+/** Deleted now, the download would end early, and pass for whole. */
+export function isBeingDownloaded(path: string): boolean {
+  return performance.now() - (handedOut.get(path) ?? -Infinity) < DOWNLOAD_MS;
 }
 
 /**

@@ -386,6 +386,10 @@ test('files are listed as they lie in the folders, the newest first', async () =
     { fileName: 'asing.svbackup', fileSizeBytes: 3, createdAt: '' },
     [],
   ]);
+  // The browser may still be reading it for its download, which would end early and pass for whole.
+  await expect(deleteBackupFile(ours!, ids.userId)).rejects.toThrow('baru saja diunduh');
+  expect(await listBackupFiles()).toHaveLength(2);
+  vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 60_000);
   await deleteBackupFile(ours!, ids.userId);
   expect(await getFirst('SELECT status FROM backup_log')).toEqual({ status: 'deleted' });
 });

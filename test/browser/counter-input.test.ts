@@ -48,6 +48,13 @@ test('a scanner finds its products wherever the last touch was, also while optio
   await page.getByRole('textbox', { name: 'jumlah' }).fill('');
   await scan('404');
   await expect.poll(bill).toEqual(['1× Pisang Goreng', '2× Es Jeruk', '2× Kentang Goreng']);
+  // What is scanned of the same article stays.
+  await scan('8991001');
+  await expect.poll(bill).toEqual(['1× Pisang Goreng', '3× Es Jeruk', '2× Kentang Goreng']);
+  await scan('404');
+  await page.waitForTimeout(500);
+  expect(await bill()).toEqual(['1× Pisang Goreng', '3× Es Jeruk', '2× Kentang Goreng']);
+  await page.getByRole('button', { name: 'Kurangi jumlah' }).click();
 
   const buyer = await buyerName(page);
   await buyer.fill('Budi');

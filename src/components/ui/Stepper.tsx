@@ -31,7 +31,11 @@ export function Stepper({
   /** Numbers that are often too far away for taps. */
   canType?: boolean;
 }) {
-  const change = (next: number) => onChange(Math.min(max, Math.max(min, next)));
+  const change = (next: number) => {
+    const possible = Math.min(max, Math.max(min, next));
+    onChange(possible);
+    return possible;
+  };
   const button = `grid h-full place-items-center rounded-tombol -outline-offset-3 disabled:text-tinta-2/60 ${large ? 'w-18' : 'w-12'}`;
   const height = large ? 'h-18 ceper:h-14' : tall ? 'h-14' : 'h-12';
   return (
@@ -82,9 +86,10 @@ function TypedNumber({
 }: {
   label: string;
   value: number;
-  onChange: (value: number) => void;
+  /** Returns what has become of it. */
+  onChange: (value: number) => number;
 }) {
-  const [typed, setTyped] = useState<{ text: string; before: number } | null>(null);
+  const [typed, setTyped] = useState<{ text: string; before: number; now: number } | null>(null);
   const text = typed?.text ?? String(value);
   return (
     <input
@@ -98,9 +103,9 @@ function TypedNumber({
       onFocus={(event) => event.currentTarget.select()}
       onChange={({ target }) => {
         const digits = target.value.replaceAll(/\D/g, '').slice(0, 4);
-        const before = typed?.before ?? value;
-        setTyped({ text: digits, before });
-        onChange(Number(digits) || before);
+        // The same article may have been scanned meanwhile: then there is one more.
+        const before = typed?.now === value ? typed.before : value;
+        setTyped({ text: digits, before, now: onChange(Number(digits) || before) });
       }}
       onBlur={() => setTyped(null)}
       // A phone's keyboard goes with it, and shows the bill again.

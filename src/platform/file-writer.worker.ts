@@ -10,7 +10,7 @@ const PIECE_BYTES = 4 * 1024 * 1024;
 /** A cheap tablet stores so much within some 20 ms. */
 const FLUSHED_BYTES = 512 * 1024;
 
-/** Every browser that keeps the database has it, and the types don't. */
+/** Every browser that keeps the database has it, though some refuse it, and the types don't. */
 type Movable = FileSystemFileHandle & {
   move: (folder: FileSystemDirectoryHandle, name: string) => Promise<void>;
 };
@@ -40,7 +40,11 @@ const operations = {
   async end(): Promise<void> {
     file.close();
     const unfinished = (await folder.getFileHandle(name + UNFINISHED)) as Movable;
-    await unfinished.move(folder, name);
+    try {
+      await unfinished.move(folder, name);
+    } catch {
+      await copyInstead(unfinished);
+    }
   },
 
   async drop(): Promise<void> {
@@ -54,6 +58,19 @@ const operations = {
 };
 
 answerCalls(operations);
+
+/** Chrome 119, the last one for Android 7, moves no file, and others after it did neither. */
+async function copyInstead(unfinished: FileSystemFileHandle): Promise<void> {
+  file = await (await folder.getFileHandle(name, { create: true })).createSyncAccessHandle();
+  try {
+    file.truncate(0);
+    size = 0;
+    await operations.add(await unfinished.getFile());
+  } finally {
+    file.close();
+  }
+  await removeEmptied(folder, unfinished.name);
+}
 
 function append(piece: Uint8Array<ArrayBuffer>): void {
   for (let from = 0; from < piece.length; from += FLUSHED_BYTES) {

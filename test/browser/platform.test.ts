@@ -89,6 +89,28 @@ test('what comes in pieces takes an older file’s place once it is whole', asyn
   expect(found).toEqual(['terputus', 'isi lama', 'isi baru']);
 });
 
+test('a browser that moves no file, as Chrome 119, keeps what comes in pieces', async () => {
+  const writer = /file-writer\.worker/;
+  await app.page.route(writer, async (route) => {
+    const response = await route.fetch();
+    const refusal = `FileSystemFileHandle.prototype.move = async () => { throw new DOMException('', 'NotAllowedError') };`;
+    await route.fulfill({ response, body: `${refusal}\n${await response.text()}` });
+  });
+  const found = await app.page.evaluate(async () => {
+    const { files } = device;
+    async function* pieces(text: string) {
+      yield new TextEncoder().encode('isi ');
+      yield new TextEncoder().encode(text);
+    }
+    await files.write('app', 'utuh/cadangan', pieces('lama yang panjang'));
+    await files.write('app', 'utuh/cadangan', pieces('baru'));
+    const names = (await files.list('app', 'utuh')).map(({ name }) => name);
+    return [await (await files.read('app', 'utuh/cadangan'))!.text(), ...names];
+  });
+  await app.page.unroute(writer);
+  expect(found).toEqual(['isi baru', 'cadangan']);
+});
+
 test.each([
   { place: 'documents', kept: 1 },
   { place: 'download', kept: 0 },

@@ -15,6 +15,9 @@ type Movable = FileSystemFileHandle & {
   move: (folder: FileSystemDirectoryHandle, name: string) => Promise<void>;
 };
 
+/** Then only what is large comes here. */
+const canPageWrite = 'createWritable' in FileSystemFileHandle.prototype;
+
 let folder: FileSystemDirectoryHandle;
 let name: string;
 let file: FileSystemSyncAccessHandle;
@@ -39,6 +42,8 @@ const operations = {
   /** What was there under this name before is gone only now. */
   async end(): Promise<void> {
     file.close();
+    // Moved onto it, the new one would take off its size. Of a backup that is replaced, a whole copy lies beside.
+    if (canPageWrite) await removeEmptied(folder, name).catch(() => undefined);
     const unfinished = (await folder.getFileHandle(name + UNFINISHED)) as Movable;
     try {
       await unfinished.move(folder, name);

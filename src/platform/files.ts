@@ -125,7 +125,13 @@ const canWriteHere = () => 'createWritable' in FileSystemFileHandle.prototype;
 async function store(folders: readonly string[], name: string, data: FileContent): Promise<void> {
   const isSmall = !isInPieces(data) && (typeof data === 'string' || data.size <= SMALL_BYTES);
   if (!isSmall || !canWriteHere()) return writeInWorker(folders, name, data);
-  const file = await (await openFolder(folders, true)).getFileHandle(name, { create: true });
+  const folder = await openFolder(folders, true);
+  let file = await folder.getFileHandle(name, { create: true });
+  if ((await file.getFile()).size > SMALL_BYTES) {
+    // A worker has written it and has to empty it. That leaves more room than the new content needs.
+    await withWriter(({ call }) => call('remove', folders, name));
+    file = await folder.getFileHandle(name, { create: true });
+  }
   const stream = await file.createWritable();
   try {
     await stream.write(data);

@@ -111,6 +111,21 @@ test('a browser that moves no file, as Chrome 119, keeps what comes in pieces', 
   expect(found).toEqual(['isi baru', 'cadangan']);
 });
 
+test('a disk counts as no fuller than it is once large files have been replaced', async () => {
+  const used = async () => {
+    await app.restart();
+    await loadServices();
+    return app.page.evaluate(async () => (await navigator.storage.estimate()).usage!);
+  };
+  // From its second start on, the browser keeps count itself.
+  await used();
+  await app.page.evaluate(async () => {
+    const picture = (megabytes: number) => new Blob([new Uint8Array(megabytes * 1024 * 1024)]);
+    for (const megabytes of [6, 5, 1]) await device.files.write('app', 'logo', picture(megabytes));
+  });
+  expect(await used()).toBeLessThan(100 * 1024 * 1024);
+});
+
 test.each([
   { place: 'documents', kept: 1 },
   { place: 'download', kept: 0 },

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { databaseImage, growTestDatabase, openFileDatabase } from '#test/database';
 import { dalamTransaksiTanpaKunciAsing, query, run, runBatch } from './database';
-import { readSteps, splitSqlStatements } from './migrations';
+import { readSteps, runMigrations, splitSqlStatements } from './migrations';
 import { insertRow, updateQuietly, updateRow } from './statements';
 
 async function contents(): Promise<string> {
@@ -90,6 +90,26 @@ test('an old database is repaired once; further starts change nothing', async ()
   const before = await contents();
   await openFileDatabase(databaseImage());
   expect(await contents()).toBe(before);
+});
+
+test('a tablet without room for a new index sells without it, until a later start finds room', async () => {
+  const db = await growTestDatabase();
+  const indexes = async () =>
+    (await db.query(`SELECT name FROM sqlite_schema WHERE name = 'idx_orders_kotor'`)).length;
+  await db.execute(`WITH RECURSIVE n (i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 5000)
+    INSERT INTO orders (id, local_order_number, order_type, is_dirty) SELECT 'o' || i, i, 'dine_in', 1 FROM n`);
+  await db.execute('DROP INDEX idx_orders_kotor');
+  await db.execute('VACUUM', false);
+  const [size] = await db.query('PRAGMA page_count');
+  await db.execute(`PRAGMA max_page_count = ${Number(size!.page_count) + 10}`, false);
+  await runMigrations(db);
+  expect(await indexes()).toBe(0);
+  await db.execute(`UPDATE orders SET notes = 'terjual' WHERE id = 'o1'`);
+
+  await db.execute('PRAGMA max_page_count = 1000000', false);
+  await runMigrations(db);
+  expect(await indexes()).toBe(1);
+  expect(await db.query('SELECT COUNT(*) AS orders FROM orders')).toEqual([{ orders: 5000 }]);
 });
 
 test('no start looks through all the orders that a tablet long offline has still to send', async () => {

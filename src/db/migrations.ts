@@ -21,16 +21,42 @@ interface Step {
   unless?: string;
 }
 
+/** What a disk says that has no room for a write, and what the browser makes of it. */
+const IS_FULL = /disk is full|disk i\/o error/i;
+/** One that only makes things faster. Others keep rows from being there twice. */
+const PLAIN_INDEX = /^CREATE INDEX\b/i;
+
 /**
- * Runs the first schema and every script at every start; each is written so that repeating it is harmless. One
- * transaction around them all saves a disk write per statement on a new database. A failure keeps
- * what succeeded before it.
+ * Runs the first schema and every script at every start; each is written so that repeating it is harmless. After years
+ * of sales, a new index needs more room than a nearly full tablet has: that one sells without it, until a later start
+ * finds room.
  */
 export async function runMigrations(db: SqliteConnection): Promise<void> {
+  const steps = joinPlainSteps(scripts.flatMap(readSteps));
   await db.execute(schema);
+  try {
+    await runSteps(db, steps);
+  } catch (error) {
+    if (!IS_FULL.test(String(error))) throw error;
+    await db.rollbackTransaction().catch(() => undefined);
+    await runSteps(
+      db,
+      steps.map((step) => ({
+        ...step,
+        statements: step.statements.filter((statement) => !PLAIN_INDEX.test(statement)),
+      })),
+    );
+  }
+}
+
+/**
+ * One transaction around them all saves a disk write per statement on a new database. A failure keeps what succeeded
+ * before it.
+ */
+async function runSteps(db: SqliteConnection, steps: readonly Step[]): Promise<void> {
   await db.beginTransaction();
   try {
-    for (const step of joinPlainSteps(scripts.flatMap(readSteps))) await runStep(db, step);
+    for (const step of steps) await runStep(db, step);
     await fillEmptyColumns(db);
     await respellStoredTimes(db);
   } catch (error) {

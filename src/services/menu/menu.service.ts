@@ -8,7 +8,7 @@ import { trimAndClip } from '@/lib/text';
 import { newId } from '@/lib/uuid';
 import { bundleCostRollupStatement, bundleNamesContaining } from './bundles';
 import { nextPosition } from './list-position';
-import { markStatements } from './marked-today';
+import { markStatements } from './marked-dishes';
 import { logMenuChange } from './menu-log';
 import { requireMenuDeleteRight } from '@/services/accounts/rights/goods';
 

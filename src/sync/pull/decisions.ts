@@ -4,6 +4,7 @@ import { recordOf, textOf } from '@/lib/parse-object';
 import { withCapital } from '@/lib/text';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
+import { decidedMarkStatement } from '@/services/menu/marked-dishes';
 import { BATAS_TOLAK, isGivenUp } from '@/db/refused-rows';
 import { settledChildrenStatements } from './order-children';
 import { decidedPaymentStatement } from './refused-payments';
@@ -45,17 +46,19 @@ const RECONCILED: Readonly<Record<string, { held: string; versionsSince: number 
 export function proposalDecisionStatements(decisions: unknown): BatchStatement[] {
   return namedRows(decisions).flatMap(({ tabel, baris_id, status, catatan }) => {
     const values = [tabel, baris_id];
+    const marks = tabel === 'menu_items' ? [decidedMarkStatement(baris_id)] : [];
     if (status === 'ditolak') {
       // The refused change of an old dish waits no longer: a pull has put the server's values back.
-      return {
+      const refused = {
         statement: `INSERT INTO usulan_tertunda (tabel, baris_id, status, catatan, diputus_pada)
           VALUES (?, ?, 'ditolak', ?, ?) ON CONFLICT (tabel, baris_id) DO UPDATE
           SET status = excluded.status, catatan = excluded.catatan, diputus_pada = excluded.diputus_pada`,
         values: [...values, textOf(catatan), nowIso()],
       };
+      return [refused, ...marks];
     }
     const decided = { statement: 'DELETE FROM usulan_tertunda WHERE tabel = ? AND baris_id = ?', values };
-    return tabel === 'menu_items' ? [decided, photosAgainStatement(baris_id)] : decided;
+    return tabel === 'menu_items' ? [decided, ...marks, photosAgainStatement(baris_id)] : [decided];
   });
 }
 

@@ -40,21 +40,51 @@ function say(isAvailable: boolean): void {
   server.business.sync.records.change('menu_items', 'rames', { is_available: isAvailable });
 }
 
-test('a dish that is sold out here isn’t offered again before the owner has seen that', async () => {
+test('a dish that is sold out here isn’t offered again before the owner has decided', async () => {
   await mark(false);
   await sync(3);
   expect(await isSold()).toBe(false);
   // Another change of the same dish says nothing about that.
   await updateMenuItem('rames', { base_price: 23_000 }, 'owner');
   await sync(3);
-  expect(await isSold()).toBe(false);
-  vi.setSystemTime(new Date('2026-05-03T00:30:00+07:00'));
+  vi.setSystemTime(new Date('2026-05-05T05:00:00+07:00'));
   await sync();
   expect(await isSold()).toBe(false);
-  // The next day begins with what the dashboard says.
-  vi.setSystemTime(new Date('2026-05-03T05:00:00+07:00'));
+});
+
+test('what is put back in the morning, after the owner has agreed that it was sold out, is there the next day, too', async () => {
+  await mark(false);
+  await sync();
+  decide(server.business, 'menu_items:rames', true);
+  await sync();
+  expect(await isSold()).toBe(false);
+  vi.setSystemTime(new Date('2026-05-03T08:00:00+07:00'));
+  await mark(true);
+  await sync();
+  vi.setSystemTime(new Date('2026-05-04T08:00:00+07:00'));
   await sync();
   expect(await isSold()).toBe(true);
+});
+
+test.each([
+  ['refuses that', false],
+  ['has agreed, and then put it back before the tablet hears of either', true],
+])('a dish that is sold out here is offered again once the owner %s', async (_, isApproved) => {
+  await mark(false);
+  await sync();
+  decide(server.business, 'menu_items:rames', isApproved);
+  if (isApproved) say(true);
+  await sync();
+  expect(await isSold()).toBe(true);
+});
+
+test('what the owner says to an earlier change decides nothing about a mark that is still to be sent', async () => {
+  await updateMenuItem('rames', { base_price: 23_000 }, 'owner');
+  await sync();
+  decide(server.business, 'menu_items:rames', false);
+  await mark(false);
+  await sync(3);
+  expect(await isSold()).toBe(false);
 });
 
 test('once the owner has agreed, the dashboard is heard at once', async () => {

@@ -3,7 +3,7 @@ import type { ChildReferenceMap, ForeignKey } from '@/db/foreign-keys';
 import { settingUpsertStatement } from '@/db/settings';
 import { textOf } from '@/lib/parse-object';
 import type { ReleasedEmail } from '@/services/accounts/email-akun';
-import { forgetMarkStatement, markedToday } from '@/services/menu/marked-today';
+import { agreedMarkStatement, markedDishes } from '@/services/menu/marked-dishes';
 import type { PulledColumns } from '@/sync/ground/pulled-columns';
 import { storedValueOf } from '@/sync/ground/server-values';
 import type { SyncProgress } from '@/sync/push/push.service';
@@ -209,9 +209,9 @@ export async function masterStatements(
   };
 }
 
-/** What is sold out here isn't offered again because the owner hasn't seen the change yet. */
+/** What is sold out here isn't offered again because the owner hasn't decided yet. */
 async function dishesAsMarked(items: readonly PulledRow[]) {
-  const marked = await markedToday(query);
+  const marked = await markedDishes(query);
   const markOf = (item: PulledRow) => marked.get(textOf(item.id));
   return {
     asMarked: (item: PulledRow): PulledRow => {
@@ -221,7 +221,7 @@ async function dishesAsMarked(items: readonly PulledRow[]) {
     agreed: items.flatMap((item) => {
       const mark = markOf(item);
       const isAgreed = storedValueOf('menu_items', 'is_available', item.is_available) === mark;
-      return mark !== undefined && isAgreed ? [forgetMarkStatement(textOf(item.id), mark)] : [];
+      return mark !== undefined && isAgreed ? [agreedMarkStatement(textOf(item.id), mark)] : [];
     }),
   };
 }

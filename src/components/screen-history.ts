@@ -1,6 +1,7 @@
 import { createPath, NavigationType, parsePath, type Location, type Navigator } from 'react-router';
 import { newId } from '@/lib/uuid';
 import { isLeavingAsked, isScreenGivenUp, leaveScreen } from './leave-screen';
+import { closeTopLayer, isLayerLeft } from './ui/back-closes';
 
 /** What the browser keeps with each entry of its history, also while the page is loaded anew. */
 interface Entry {
@@ -73,8 +74,12 @@ export function stepBackTo(path: string, usr?: object): void {
 }
 
 function stepBack(arrive = () => show(read(NavigationType.Pop))): void {
+  takeStep(isTwice() ? -2 : -1, arrive);
+}
+
+function takeStep(steps: number, arrive: () => void): void {
   step = { since: performance.now(), arrive };
-  history.go(isTwice() ? -2 : -1);
+  history.go(steps);
 }
 
 /** Whoever goes somewhere while the browser still takes a step gets there after it, or it would undo that. */
@@ -97,6 +102,8 @@ function onPop(): void {
     return arrive();
   }
   const isBack = here.idx < left.idx;
+  // Only what lies on the screen closes: that comes back first.
+  if (isBack && isLayerLeft()) return takeStep(left.idx - here.idx, closeTopLayer);
   if (isLeavingAsked()) {
     const { location: there } = next;
     // The screen has stayed, and has an entry here again.

@@ -7,8 +7,11 @@ import { openBusiness } from './for-test';
 /** By then, a step that the browser has taken has brought its screen. */
 const SEEN_MS = 700;
 
-test('the back button of an Android device closes what lies on top, and nothing typed is lost by it', async () => {
-  const page = await openOnAndroid();
+test.each([
+  ['an Android device', false],
+  ['Android 7, whose browser has already gone back when the app hears of it,', true],
+])('the back button of %s closes what lies on top, and nothing typed is lost by it', async (_, isOld) => {
+  const page = await openOnAndroid({}, isOld);
   await openShift(page, '100000');
   const sheet = page.getByRole('dialog');
   await page.locator('[data-menu]', { hasText: 'Opsi' }).first().click();
@@ -189,8 +192,9 @@ test('where somebody has gone meanwhile, a late step back doesn’t fetch them f
   expect(page.url()).toMatch(/beranda$/);
 });
 
-async function openOnAndroid(options?: OpenOptions): Promise<Page> {
+async function openOnAndroid(options?: OpenOptions, isOld = false): Promise<Page> {
   const { page } = await openBusiness(WITH_DATABASE, options);
+  if (isOld) await page.addInitScript(() => Reflect.deleteProperty(globalThis, 'CloseWatcher'));
   await page.addInitScript(beAndroid);
   await page.reload();
   await tapPin(page, OWNER_PIN);
@@ -224,6 +228,8 @@ function beAndroid(): void {
   addEventListener('keydown', keepKey, true);
   const layers = new Set<object>();
   globalThis.openLayers = layers;
+  // As before Chrome 126.
+  if (!('CloseWatcher' in globalThis)) return;
   globalThis.CloseWatcher = class extends CloseWatcher {
     constructor() {
       super();

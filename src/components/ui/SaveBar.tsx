@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { askBeforeLeaving } from '@/components/leave-screen';
-import { useBackCloses } from './back-closes';
+import { isBackForetold, useBackCloses } from './back-closes';
 import { Button } from './Button';
 import { ConfirmDialog } from './ConfirmDialog';
 import { wayOn } from './WayOn';
@@ -60,7 +60,7 @@ function LeavingQuestion() {
   const [leaving, setLeaving] = useState<{ go: () => void } | null>(null);
   useEffect(() => askBeforeLeaving((go) => setLeaving({ go })), []);
   // The device's own button would pass over the screen before, once this one has come back above it without a touch.
-  useBackCloses(() => history.back());
+  useBackCloses(() => history.back(), isBackForetold);
   return (
     leaving && (
       <ConfirmDialog

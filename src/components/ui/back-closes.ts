@@ -3,6 +3,9 @@ import { useEffect, useEffectEvent } from 'react';
 /** Chromium's, from 126 on. */
 declare const CloseWatcher: (new () => EventTarget & { destroy: () => void }) | undefined;
 
+/** Whether the browser tells of the back button before it goes back. */
+export const isBackForetold = typeof CloseWatcher !== 'undefined';
+
 /** What lies above the screen, the newest last. */
 const layers: { close: () => void; coversAll: boolean }[] = [];
 let watcher: { destroy: () => void } | null = null;
@@ -19,10 +22,10 @@ export function useBackCloses(
 ): void {
   const onBack = useEffectEvent(close);
   useEffect(() => {
-    if (!isOnTop || !/Android/.test(navigator.userAgent) || typeof CloseWatcher === 'undefined') return;
+    if (!isOnTop || !/Android/.test(navigator.userAgent)) return;
     const layer = { close: () => void onBack(), coversAll };
     layers.push(layer);
-    watcher ??= watch();
+    if (isBackForetold) watcher ??= watch();
     return () => {
       layers.splice(layers.indexOf(layer), 1);
       if (layers.length > 0) return;
@@ -33,13 +36,20 @@ export function useBackCloses(
   }, [isOnTop, coversAll]);
 }
 
+/** For browsers that have already gone back when one hears of it. */
+export const isLayerLeft = () => !isBackForetold && layers.length > 0;
+
+/** The layer stays open where something is asked first, or has to end. */
+export function closeTopLayer(): void {
+  (layers.find(({ coversAll }) => coversAll) ?? layers.at(-1))?.close();
+}
+
 /** One for all layers: the browser hands a press that follows another without a touch to several at once. */
 function watch() {
   const next = new CloseWatcher!();
   next.addEventListener('cancel', (event) => {
-    // The layer stays open where something is asked first, or has to end.
     event.preventDefault();
-    (layers.find(({ coversAll }) => coversAll) ?? layers.at(-1))?.close();
+    closeTopLayer();
   });
   // Such a press ends the watcher itself, whatever the layer says: the next one would leave the screen.
   next.addEventListener('close', () => (watcher = watch()));

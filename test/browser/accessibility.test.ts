@@ -120,7 +120,7 @@ test('with letters twice as large, totals, the change and the day’s sales keep
   await page.getByLabel('Mode order').selectOption('takeaway');
   await addFirstItem(page);
   await page.evaluate(enlargeLetters, { times: 2, names: LETTERS });
-  await expectWhole(page.locator('[data-menu]', { hasText: 'Rp' }).first());
+  for (const dish of await page.locator('[data-menu]', { hasText: 'Rp' }).all()) await expectWhole(dish);
   await expectWhole(page.getByLabel('Keranjang', { exact: true }).locator('footer'));
   await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
   await page.getByLabel('Diterima tunai').fill('500000');
@@ -185,14 +185,34 @@ function enlargeLetters({ times, names }: { times: number; names: string[] }): v
 }
 
 async function expectWhole(part: Locator): Promise<void> {
-  const sticksOut = () =>
-    part.evaluate((element) => {
-      const range = document.createRange();
-      range.selectNodeContents(element);
-      const [text, place] = [range.getBoundingClientRect(), element.getBoundingClientRect()];
-      return text.left < place.left || text.right > place.right || text.bottom > place.bottom;
-    });
-  await expect.poll(sticksOut).toBe(false);
+  await expect.poll(() => part.evaluate(cutTexts)).toEqual([]);
+}
+
+/** Runs in the browser: what sticks out of a part, and amounts that are cut within it. */
+function cutTexts(part: Element): string[] {
+  const range = document.createRange();
+  const texts = document.createTreeWalker(part, NodeFilter.SHOW_TEXT);
+  const cut: string[] = [];
+  for (let node = texts.nextNode(); node; node = texts.nextNode()) {
+    range.selectNodeContents(node);
+    const { left, right, bottom, width } = range.getBoundingClientRect();
+    if (width === 0) continue;
+    // Before version 128, Chromium tells where a line that was made smaller would be if the whole page were so.
+    const shrunk = Reflect.has(part, 'currentCSSZoom')
+      ? null
+      : node.parentElement!.closest<HTMLElement>('[style*=zoom]');
+    const zoom = Number(shrunk?.style.zoom || 1);
+    const isAmount = /\d\.\d{3}/.test(node.textContent!);
+    for (let frame = node.parentElement!; ; frame = frame.parentElement!) {
+      const place = frame.getBoundingClientRect();
+      const isOut =
+        left * zoom < place.left - 1 || right * zoom > place.right + 1 || bottom * zoom > place.bottom + 1;
+      const cuts = frame === part || (isAmount && getComputedStyle(frame).overflowX !== 'visible');
+      if (isOut && cuts) cut.push(node.textContent!);
+      if (frame === part) break;
+    }
+  }
+  return cut;
 }
 
 async function open(page: Page, path: string): Promise<void> {

@@ -15,7 +15,14 @@ export function textFaults(): string[] {
       return there !== null && (holder.contains(there) || there.contains(holder));
     };
     range.selectNodeContents(node);
-    const places = [...range.getClientRects()].filter((place) => place.width > 1 && isSeen(place));
+    // Before version 128, Chromium tells where a line that was made smaller would be if the whole page were so.
+    const shrunk = Reflect.has(holder, 'currentCSSZoom')
+      ? null
+      : holder.closest<HTMLElement>('[style*=zoom]');
+    const zoom = Number(shrunk?.style.zoom || 1);
+    const places = [...range.getClientRects()]
+      .map(({ x, y, width, height }) => new DOMRect(x * zoom, y * zoom, width * zoom, height * zoom))
+      .filter((place) => place.width > 1 && isSeen(place));
     if (text === '' || places.length === 0 || holder.closest('svg, select, pre, [aria-hidden=true]'))
       continue;
     lines.push(...places.map((place) => ({ text, place })));

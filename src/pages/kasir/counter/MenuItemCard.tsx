@@ -110,7 +110,7 @@ export const MenuItemCard = memo(function MenuItemCard({
             />
           )}
           <span
-            className={`col-span-full mb-2 ml-3 flex h-[1.2lh] flex-wrap items-center gap-x-2 overflow-hidden text-label ${badge || count > 0 ? '@min-[9em]:mr-18 @min-[210px]:mr-20' : 'mr-2'}`}
+            className={`col-span-full mb-2 ml-3 flex h-[1.2lh] flex-wrap items-center gap-x-2 overflow-hidden text-label ${badge || count > 0 ? '@min-[9em]:mr-18 @min-[9em]:@min-[210px]:mr-20' : 'mr-2'}`}
           >
             {/* On the narrowest cards a long price would end under the count: a lost digit is another price. */}
             <Price value={price} className={price >= 100_000 ? '@max-[11.35em]:text-kecil!' : ''} />

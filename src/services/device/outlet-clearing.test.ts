@@ -10,6 +10,7 @@ import { readDataEpoch } from '@/db/data-epoch';
 import { readSetting, readSettings, settingUpsertStatement } from '@/db/settings';
 import { insertRow } from '@/db/statements';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
+import { files } from '@/platform/files';
 import { readOutletResetCounter } from '@/services/central/reset-counter';
 import { saveOrder } from '@/services/order/pay/save-paid';
 import { storeBackupKeyWithPassword } from './backup-keys';
@@ -137,6 +138,17 @@ test('what the server clears waits in quarantine, whole orders together, when no
     title: 'Data outlet dikosongkan',
     text: `Owner mengosongkan data outlet ini. Transaksi lama di tablet ini sudah dihapus. Buka shift baru sebelum berjualan lagi. ${result.belumTerkirim} data yang belum terkirim tetap disimpan di tablet ini. Owner memutuskannya di Koneksi Server.`,
   });
+});
+
+test('what the server clears goes also where the browser can’t load what writes backups', async () => {
+  await storeBackupKeyWithPassword('rahasia123');
+  await sell();
+  // The app's own way, which needs a worker that can't start here.
+  vi.mocked(files.write).mockRestore();
+  const { cadanganGagal, dikarantina } = await byServer();
+  expect(cadanganGagal).toContain('Berkas tidak bisa disimpan. Tutup Sorvena, buka lagi, lalu coba lagi.');
+  expect(dikarantina).toBeGreaterThan(0);
+  expect(await query('SELECT 1 FROM orders')).toEqual([]);
 });
 
 test('points that came ahead of their order go with it, and those that the owner gave stay', async () => {

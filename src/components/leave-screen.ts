@@ -29,7 +29,11 @@ export function askBeforeLeaving(question: Ask): () => void {
       leave();
       isGivenUp = false;
     });
-  const onUnload = (event: BeforeUnloadEvent) => event.preventDefault();
+  const onUnload = (event: BeforeUnloadEvent) => {
+    event.preventDefault();
+    // Before version 119, Chrome asks only for this.
+    event.returnValue = true;
+  };
   const stop = () => {
     removeEventListener('beforeunload', onUnload);
     if (asks.includes(askFirst)) asks.splice(asks.indexOf(askFirst), 1);

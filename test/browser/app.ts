@@ -176,6 +176,11 @@ export async function arriveAt(page: Page, path: string): Promise<void> {
   await page.locator('h1').first().waitFor({ state: 'attached' });
 }
 
+/** Whether the tests run in a browser from before a version of Chromium, as old tablets have it. */
+export function isOlderThan(version: number, page: Page): boolean {
+  return Number.parseInt(page.context().browser()!.version()) < version;
+}
+
 /** Wherever those lie that come of it, they are touched as if it were there, and 0.4 s after they have come. */
 export async function clickTwice(page: Page, button: Locator, selectors: string[]): Promise<void> {
   const touched = page.evaluate(

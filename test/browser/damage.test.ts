@@ -5,7 +5,7 @@ import { expect, inject, onTestFinished, test, vi } from 'vitest';
 import { openBackup, parseBackupEnvelope } from '@/lib/backup/backup-format';
 import { unwrapBackupKey } from '@/lib/backup/backup-key';
 import { wholeOf } from '@/platform/files';
-import { openApp, WITH_DATABASE } from './app';
+import { isOlderThan, openApp, WITH_DATABASE } from './app';
 import { OWNER_PIN, startBusiness, tapPin } from './business';
 import { openBusiness, openForTest } from './for-test';
 
@@ -45,7 +45,8 @@ test.each([
   ['can still be had as a backup', null],
   ['can be had also where the disk is full', 40 * 1024 * 1024],
 ])('data that is deleted in the browser under the open app %s', async (_, quotaSize) => {
-  const { page } = await openBusiness(WITH_DATABASE);
+  const app = await openBusiness(WITH_DATABASE);
+  const { page } = app;
   await page.evaluate(() => appDatabase.run("UPDATE outlets SET name = 'Warung Ratna'"));
   const browser = await page.context().newCDPSession(page);
   const { origin } = new URL(page.url());
@@ -64,7 +65,12 @@ test.each([
   expect(await found.text()).toContain('Warung Ratna');
 
   await screen.getByRole('button', { name: 'Buka lagi Sorvena' }).click();
-  await page.getByText('Pertama kali memakai tablet ini?').waitFor();
+  const fresh = page.getByText('Pertama kali memakai tablet ini?');
+  const held = page.getByText('Tutup browser sepenuhnya, lalu buka lagi.');
+  await fresh.or(held).first().waitFor();
+  // Before version 156, Chromium often keeps no new files until it is started again.
+  if (isOlderThan(156, page) && (await held.isVisible())) await app.restart();
+  await app.page.getByText('Pertama kali memakai tablet ini?').waitFor();
 });
 
 /** Damages the file that the engine has stored in the browser under the given name. */

@@ -2,7 +2,7 @@ import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, inject, onTestFinished, test } from 'vitest';
-import { openApp } from './app';
+import { isOlderThan, openApp } from './app';
 import { beginFirstSale, OWNER_PIN, tapPin } from './business';
 import { openBusiness } from './for-test';
 import { serveFiles } from './serve';
@@ -45,6 +45,11 @@ test('a screen that could not be fetched opens at the next tap once the network 
   await page.evaluate(() => history.back());
   await page.waitForTimeout(1000);
   await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+  // Before version 156, Chromium never asks again for a file that it once couldn't fetch.
+  if (isOlderThan(156, page)) {
+    await page.getByRole('button', { name: 'Muat ulang' }).click();
+    await tapPin(page, OWNER_PIN);
+  }
   await page.getByRole('button', { name: /Uang pas/ }).waitFor();
 });
 

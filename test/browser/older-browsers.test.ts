@@ -1,4 +1,4 @@
-import { inject, onTestFinished, test } from 'vitest';
+import { expect, inject, onTestFinished, test } from 'vitest';
 import { openApp } from './app';
 import { beginFirstSale, OWNER_PIN, photographPayment, signInByPin } from './business';
 import { openBusiness } from './for-test';
@@ -11,11 +11,19 @@ test('the last Chrome for old versions of Windows sells like any other', async (
       Reflect.deleteProperty(Array.prototype, name);
     }
     Reflect.deleteProperty(URL, 'canParse');
+    BeforeUnloadEvent.prototype.preventDefault = () => undefined;
   });
   await page.reload();
   await beginFirstSale(page);
   await page.getByRole('button', { name: /Uang pas/ }).click();
   await page.getByRole('button', { name: 'Transaksi baru' }).waitFor();
+
+  await page.evaluate(() => (location.hash = '/admin/outlet-settings'));
+  await page.getByLabel('Nama Outlet').fill('Warung Ratna');
+  const asked = page.waitForEvent('dialog');
+  await page.evaluate(() => setTimeout(() => location.reload()));
+  expect((await asked).type()).toBe('beforeunload');
+  await (await asked).accept();
 });
 
 test('Safari before version 26, whose pages cannot write files, stores photos and backups, also after it has closed the files', async () => {

@@ -42,13 +42,18 @@ test('a window in which somebody works isn’t loaded anew, though another one h
     const second = await page.context().newPage();
     await second.goto(inject('appUrl'));
     await second.getByText('Sorvena sudah terbuka di tab atau jendela lain').waitFor();
-    const engine = page.workers().find((worker) => worker.url().includes('sqlite'))!;
-    await Promise.all([
-      engine.waitForEvent('close'),
-      engine.evaluate(() => setTimeout(() => globalThis.close())),
-    ]);
-    await second.evaluate(() => void dispatchEvent(new Event('focus')));
-    await second.getByText('Isi otomatis').waitFor();
+    const taken = second.getByText('Isi otomatis');
+    // The first window reads now and then, and may have opened the database again by then.
+    const takeOver = async () => {
+      const engine = page.workers().find((worker) => worker.url().includes('sqlite'));
+      await engine?.evaluate(() => setTimeout(() => globalThis.close())).catch(() => undefined);
+      await second.evaluate(() => void dispatchEvent(new Event('focus'))).catch(() => undefined);
+      return taken.waitFor({ timeout: 5000 }).then(
+        () => true,
+        () => false,
+      );
+    };
+    await expect.poll(takeOver).toBe(true);
     const enter = page.getByRole('button', { name: 'Masuk', exact: true });
     await enter.click();
     await page.getByText('Gagal login').waitFor();

@@ -97,6 +97,8 @@ test('a message moves no button that leads to the payment', async () => {
   await page.getByRole('tab', { name: /Keranjang/ }).tap();
   const pay = page.getByRole('button', { name: 'Bayar Sekarang' });
   const before = await pay.boundingBox();
+  // Sooner, it would count as a second tap on what lay there before, in browsers that show it somewhat wider.
+  await page.waitForTimeout(400);
   // It only says why nothing can be chosen there.
   await page.getByRole('button', { name: /^Harga khusus/ }).tap({ force: true });
   await page.getByText(/^Level harga hanya bisa diganti/).waitFor();

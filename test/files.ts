@@ -3,16 +3,23 @@ import { files, wholeOf, type FilePlace } from '@/platform/files';
 
 /**
  * The device's files in memory, by path; those outside of the app's own folder begin with the name of their place.
- * A path put into `broken` can't be written.
+ * A path put into `broken` can't be written, and nothing that `disk` has no room for.
  */
-export function keepFilesInMemory(): { kept: Map<string, Blob | string>; broken: Set<string> } {
+export function keepFilesInMemory() {
   const kept = new Map<string, Blob | string>();
   const broken = new Set<string>();
+  const disk = {
+    size: Infinity,
+    used: () => [...kept.values()].reduce((sum, data) => sum + sizeOf(data), 0),
+  };
   const keyOf = (place: FilePlace, path: string) => (place === 'app' ? path : `${place}/${path}`);
   vi.spyOn(files, 'write').mockImplementation(async (place, path, data) => {
     const key = keyOf(place, path);
     if ([...broken].some((part) => key.includes(part))) throw new Error('Berkas tidak bisa ditulis.');
-    kept.set(key, typeof data === 'string' || data instanceof Blob ? data : await wholeOf(data));
+    const whole = typeof data === 'string' || data instanceof Blob ? data : await wholeOf(data);
+    // What it replaces goes only once it is there.
+    if (disk.used() + sizeOf(whole) > disk.size) throw new DOMException('disk is full', 'QuotaExceededError');
+    kept.set(key, whole);
     return path;
   });
   vi.spyOn(files, 'read').mockImplementation(async (place, path) => {
@@ -28,9 +35,11 @@ export function keepFilesInMemory(): { kept: Map<string, Blob | string>; broken:
       .filter(([key]) => key.startsWith(start) && !isElsewhere(key))
       .map(([key, data]) => ({
         name: key.slice(start.length),
-        size: new Blob([data]).size,
+        size: sizeOf(data),
         changedAt: data instanceof File ? data.lastModified : 0,
       }));
   });
-  return { kept, broken };
+  return { kept, broken, disk };
 }
+
+const sizeOf = (data: Blob | string) => new Blob([data]).size;

@@ -17,25 +17,27 @@ export interface ScratchDatabases {
   remove: () => Promise<void>;
 }
 
-/** The engine's own, for where there is no disk of the browser's kind. */
+const hasDisk = () => 'FileSystemFileHandle' in globalThis;
+/** The engine's own, for where there is none. */
 const IN_MEMORY = 'memdb';
+const MB = 1024 * 1024;
 
 /**
  * Databases that nobody needs for long, on the disk: years of sales are too much for a tablet's memory. Fails, before
- * anything is written, where the disk hasn't room for so many bytes. Null means memory all the same.
+ * anything is written, where the browser knows of no room for so many bytes. Null means memory all the same.
  */
 export async function scratchDatabases(room: number | null): Promise<ScratchDatabases> {
-  const hasDisk = room !== null && 'FileSystemFileHandle' in globalThis;
-  if (hasDisk) await askForRoom(room);
+  if (room !== null) await askForRoom([room]);
   const sqlite3 = await loadSqlite();
-  const pool = hasDisk
-    ? await sqlite3.installOpfsSAHPoolVfs({
-        name: SCRATCH_FOLDER,
-        directory: `/${SCRATCH_FOLDER}`,
-        initialCapacity: 4,
-        clearOnInit: true,
-      })
-    : null;
+  const pool =
+    room !== null && hasDisk()
+      ? await sqlite3.installOpfsSAHPoolVfs({
+          name: SCRATCH_FOLDER,
+          directory: `/${SCRATCH_FOLDER}`,
+          initialCapacity: 4,
+          clearOnInit: true,
+        })
+      : null;
   const open: Database[] = [];
   return {
     open(name) {
@@ -56,17 +58,51 @@ export async function scratchDatabases(room: number | null): Promise<ScratchData
   };
 }
 
-/** A file asks for its length and gives it back: what the browser says of free room is made up, against trackers. */
-async function askForRoom(bytes: number): Promise<void> {
-  const root = await navigator.storage.getDirectory();
-  const folder = await root.getDirectoryHandle(SCRATCH_FOLDER, { create: true });
-  const file = await (await folder.getFileHandle('ruang', { create: true })).createSyncAccessHandle();
+/** Files ask for their length and give it back: what the browser says of free room is made up, against trackers. */
+export async function askForRoom(sizes: readonly number[]): Promise<void> {
+  if (!hasDisk()) return;
+  const open: FileSystemSyncAccessHandle[] = [];
   try {
-    file.truncate(bytes);
+    for (const size of sizes) {
+      open.push(await openScratchFile(`ruang${open.length}`));
+      open.at(-1)!.truncate(size);
+    }
   } finally {
-    file.close();
+    for (const file of open) file.close();
     await removeScratchFolder();
   }
+}
+
+/** Lengths at which Chromium asks for no more than they say: otherwise, it can be up to 128 MB more. */
+export function evenSizes(bytes: number): number[] {
+  const sizes: number[] = [];
+  for (let left = bytes; left > 0; left -= sizes.at(-1)!) {
+    sizes.push(Math.max(MB, 2 ** Math.floor(Math.log2(left))));
+  }
+  return sizes;
+}
+
+/**
+ * Whether these bytes, which a database couldn't write, find no room beside it either. That others have filled the disk,
+ * new versions of Chromium only notice here.
+ */
+export async function isDiskFull(bytes: Uint8Array<ArrayBuffer>): Promise<boolean> {
+  if (!hasDisk()) return false;
+  const file = await openScratchFile('penuh');
+  try {
+    return file.write(bytes) < bytes.length;
+  } catch (error) {
+    return error instanceof DOMException && error.name === 'QuotaExceededError';
+  } finally {
+    file.truncate(0);
+    file.close();
+  }
+}
+
+async function openScratchFile(name: string): Promise<FileSystemSyncAccessHandle> {
+  const root = await navigator.storage.getDirectory();
+  const folder = await root.getDirectoryHandle(SCRATCH_FOLDER, { create: true });
+  return (await folder.getFileHandle(name, { create: true })).createSyncAccessHandle();
 }
 
 export async function removeScratchFolder(): Promise<void> {

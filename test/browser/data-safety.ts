@@ -11,7 +11,7 @@ import { createBackup } from '@/services/device/backup.service';
 import { clearOutletData } from '@/services/device/outlet-clearing';
 import { restoreBackup } from '@/services/device/restore.service';
 
-export type Act = 'backUp' | 'changePassword' | 'restore' | 'empty';
+export type Act = 'backUp' | 'backUpByNight' | 'changePassword' | 'restore' | 'empty';
 
 /** Two backups of different sales, by the letter that these begin with. */
 export type Kept = Record<'a' | 'b', string>;
@@ -56,6 +56,9 @@ export async function perform(task: { act: Act; kept: Kept; pin: string; passwor
   const { outletId, userId } = await whereAndWho();
   const { act, kept, pin } = task;
   if (act === 'backUp') await createBackup(outletId, userId);
+  if (act === 'backUpByNight') {
+    await createBackup(outletId, userId, undefined, { isNightly: true, quiet: true });
+  }
   if (act === 'changePassword') {
     await setBackupPassword({ outletId, userId, sandiBaru: task.password, bukti: pin });
   }

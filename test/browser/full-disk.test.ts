@@ -60,6 +60,76 @@ test('a backup without room leaves what there is to the sales, and a start witho
   await page.getByText('Email', { exact: true }).waitFor();
 });
 
+test('where a backup finds no room, the oldest one of the night makes it, and none that was made by hand', async () => {
+  const { page } = await openForTest(WITH_DATABASE, { stretchesWaits: false });
+  await page.getByText('Email', { exact: true }).waitFor();
+  const backUp = (act: 'backUp' | 'backUpByNight') =>
+    page.evaluate(async (how) => {
+      const { perform, look } = await appDatabase.dataSafety();
+      await perform({ act: how, kept: { a: '', b: '' }, pin: '', password: '' });
+      // Their names tell them apart by the second.
+      await new Promise((resolve) => setTimeout(resolve, 1000));
+      return Object.keys((await look([])).files).toSorted();
+    }, act);
+  await page.evaluate(async () => (await appDatabase.dataSafety()).prepare(10_000, ['rahasia-1']));
+  for (let night = 0; night < 3; night += 1) await backUp('backUpByNight');
+  const [a, b, first, second, ...last] = await backUp('backUpByNight');
+
+  const { usage } = await page.evaluate(() => navigator.storage.estimate());
+  const cdp = await page.context().newCDPSession(page);
+  const { origin } = new URL(page.url());
+  // For what a backup of this size needs, the browser wants 128 MB; a few are missing.
+  const quotaSize = usage! + 121 * 1024 * 1024;
+  await cdp.send('Storage.overrideQuotaForOrigin', { origin, quotaSize });
+  const third = await backUp('backUp');
+  expect(third).toEqual([a, b, second, ...last, third.at(-1)]);
+  expect(third).not.toContain(first);
+  await cdp.send('Storage.overrideQuotaForOrigin', { origin });
+
+  // The browser may know nothing of it until the disk takes no more.
+  const fullDisk = () => {
+    const files = FileSystemSyncAccessHandle.prototype;
+    const write = Reflect.get(files, 'write') as (...args: unknown[]) => number;
+    files.write = function (data, options) {
+      return data.byteLength < 100_000 ? write.call(this, data, options) : 0;
+    };
+  };
+  await page.route(
+    /backup\.worker/,
+    async (route) => {
+      const response = await route.fetch();
+      await route.fulfill({ response, body: `(${String(fullDisk)})();\n${await response.text()}` });
+    },
+    { times: 1 },
+  );
+  const fourth = await backUp('backUp');
+  expect(fourth).toEqual([a, b, ...last, third.at(-1), fourth.at(-1)]);
+});
+
+test('whoever closes a shift and has no room for its backup reads where old ones can be deleted', async () => {
+  const { page } = await openBusiness(WITH_DATABASE, { screen: 'phone', stretchesWaits: false });
+  await openShift(page, '100000');
+  await page.evaluate(async () => {
+    const { perform } = await appDatabase.dataSafety();
+    await perform({ act: 'changePassword', kept: { a: '', b: '' }, pin: '', password: 'rahasia-1' });
+  });
+  const cdp = await page.context().newCDPSession(page);
+  const { origin } = new URL(page.url());
+  await cdp.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 60 * 1024 * 1024 });
+  await page.evaluate(() => (location.hash = '/shift/close'));
+  await page.getByText('Per pecahan').click();
+  await page.getByLabel('Jumlah lembar/koin 100000').fill('1');
+  await page.getByRole('button', { name: /Sudah saya hitung/ }).click();
+  await page.getByRole('button', { name: 'Semua ditinggal' }).click();
+  await page.getByRole('button', { name: 'Tutup Shift', exact: true }).click();
+  await page.getByRole('button', { name: 'Backup Sekarang' }).click();
+  await page.getByText('Hapus cadangan lama di menu Backup & Restore').waitFor();
+  // Other failures have gone by then.
+  await page.waitForTimeout(2500);
+  await page.getByRole('button', { name: 'Buka Backup & Restore' }).click();
+  await page.getByText('Riwayat Backup').waitFor();
+});
+
 test('a disk counts as no fuller than it is once backups have been made and deleted', async () => {
   const app = await openForTest(WITH_DATABASE, { stretchesWaits: false });
   await app.page.getByText('Email', { exact: true }).waitFor();

@@ -19,6 +19,7 @@ import {
 import { hasBackupPassword } from './backup-keys';
 import { removeLeftCopy } from './backup-worker';
 import { createBackup, LAST_BACKUP_KEY, localDate } from './backup.service';
+import { forgetBackup, nightlyCopies, removeNightly } from './nightly-copies';
 
 export interface BackupFileEntry {
   fileName: string;
@@ -41,8 +42,6 @@ const STILL_DOWNLOADED =
   'Cadangan ini baru saja diunduh. Tunggu satu menit supaya unduhannya utuh, lalu hapus.';
 const DEFAULT_TIME = '02:00';
 const DEFAULT_HOUR = 2;
-/** The files that the app has made by itself, oldest first, as JSON. */
-const NIGHTLY_KEY = 'cadangan_otomatis';
 const NIGHTLY_KEPT = 7;
 /** The day, and how many were begun on it that never came to an end. */
 const BROKEN_OFF_KEY = 'cadangan_otomatis_terputus';
@@ -79,9 +78,9 @@ async function backUpIfDue(outletId: string, userId: string): Promise<void> {
     // A browser's own files are gone with its data, but downloads are deleted by nobody: the month's first is enough.
     const quiet = (await readSetting(LAST_BACKUP_KEY))?.slice(0, 7) === localDate().slice(0, 7);
     await runBatch([settingUpsertStatement(BROKEN_OFF_KEY, `${localDate()} ${brokenOff + 1}`)]);
-    const made = await createBackup(outletId, userId, undefined, { quiet });
+    await createBackup(outletId, userId, undefined, { isNightly: true, quiet });
     await runBatch([deleteSettingStatement(BROKEN_OFF_KEY)]);
-    await removeOldNightly(made);
+    await removeOldNightly();
   } catch (error) {
     console.warn('[backup] Auto backup gagal — diabaikan:', error);
   }
@@ -97,24 +96,15 @@ async function removeBrokenOff(): Promise<void> {
  * A backup every day would fill the tablet. What people have asked for stays, and so do the safety copies made
  * before data was replaced or deleted: of those nobody knows when they are needed.
  */
-async function removeOldNightly(made: SavedFile): Promise<void> {
-  const known = JSON.parse((await readSetting(NIGHTLY_KEY)) ?? '[]') as string[];
-  const present = await listBackupFolderFiles();
-  const earlier = known.filter(
-    (name) => name !== made.namaBerkas && present.some((file) => file.name === name),
-  );
-  const nightly = [...earlier, made.namaBerkas];
-  await runBatch([settingUpsertStatement(NIGHTLY_KEY, JSON.stringify(nightly))]);
+async function removeOldNightly(): Promise<void> {
   let whole = 0;
-  for (const fileName of nightly.toReversed()) {
-    const { path: filePath, directory: direktori } = present.find(({ name }) => name === fileName)!;
+  for (const copy of (await nightlyCopies()).toReversed()) {
     if (whole === NIGHTLY_KEPT) {
-      // Whoever has just signed in has nothing to do with it.
-      await removeFile({ fileName, filePath, direktori }, null);
+      await removeNightly(copy);
       continue;
     }
     // A damaged one doesn't count: it may not push out a good one.
-    const file = await files.read(direktori, filePath);
+    const file = await files.read(copy.directory, copy.path);
     if (file && (await parseBackupEnvelope(file))) whole += 1;
   }
 }
@@ -199,18 +189,8 @@ async function freeName(name: string): Promise<string> {
 export async function deleteBackupFile(file: BackupFileEntry, userId: string): Promise<void> {
   await requireRight(userId, isActiveOwner, OWNER_ONLY);
   if (!file.uri && isBeingDownloaded(file.filePath)) throw new Error(STILL_DOWNLOADED);
-  await removeFile(file, userId);
-}
-
-async function removeFile(
-  { fileName, filePath, direktori }: Pick<BackupFileEntry, 'fileName' | 'filePath' | 'direktori'>,
-  userId: string | null,
-): Promise<void> {
-  await files.remove(direktori as FilePlace, filePath).catch(() => undefined);
-  await runBatch([
-    { statement: "UPDATE backup_log SET status = 'deleted' WHERE file_name = ?", values: [fileName] },
-  ]);
-  void logAction({ category: 'sync', action: 'backup_delete', userId, detail: { fileName } });
+  await files.remove(file.direktori as FilePlace, file.filePath).catch(() => undefined);
+  await forgetBackup(file.fileName, userId);
 }
 
 /** Only in the native app: a browser has handed out its copy when the file was made. */

@@ -3,6 +3,7 @@ import { isSameBytes } from '@/lib/same-bytes';
 import { files, type FileContent, type FilePlace } from '@/platform/files';
 import { UNFINISHED } from '@/platform/open-folder';
 import { release } from '@/platform/release';
+import { isLackOfRoom } from './lack-of-room';
 
 /** A file written for people. */
 export interface SavedFile {
@@ -40,6 +41,7 @@ const PIECE_BYTES = 4 * 1024 * 1024;
 const DOWNLOAD_MS = 60_000;
 /** When the browser began to download them. */
 const handedOut = new Map<string, number>();
+const inUse = new Set<string>();
 
 /** "backup_20261223_094100.svbackup": the time is that on the tablet's clock. */
 export function timedFileName(prefix: string, extension: string, time = new Date()): string {
@@ -73,6 +75,8 @@ export async function saveToBackupFolder(
       return { namaBerkas: name, filePath: path, lokasi, uri, ukuranBytes, direktori: directory };
     } catch (error) {
       await files.remove(directory, path).catch(() => undefined);
+      // Both folders lie on the same disk.
+      if (isLackOfRoom(error)) throw error;
       failures.push(`${directory} → ${technicalTextOf(error)}`);
     }
   }
@@ -82,6 +86,20 @@ export async function saveToBackupFolder(
 /** Deleted now, the download would end early, and pass for whole. */
 export function isBeingDownloaded(path: string): boolean {
   return performance.now() - (handedOut.get(path) ?? -Infinity) < DOWNLOAD_MS;
+}
+
+/** For as long as the work takes, the file of that name makes room for no other. */
+export async function whileInUse<Result>(name: string, work: () => Promise<Result>): Promise<Result> {
+  inUse.add(name);
+  try {
+    return await work();
+  } finally {
+    inUse.delete(name);
+  }
+}
+
+export function isInUse({ name, path }: BackupFolderFile): boolean {
+  return inUse.has(name) || isBeingDownloaded(path);
 }
 
 /**

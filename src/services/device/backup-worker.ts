@@ -1,11 +1,13 @@
 import { databaseFile, getFirst } from '@/db/background';
 import { counterAtRest } from '@/db/database';
-import { formatFileSize } from '@/lib/file-size';
+import type { BackupEnvelope } from '@/lib/backup/backup-format';
 import { createSequences } from '@/lib/one-at-a-time';
+import { resultOf } from '@/lib/result-of';
 import { release } from '@/platform/release';
 import { isScratchFolderLeft } from '@/platform/scratch-folder';
 import { callsTo, type WorkerCalls } from '@/platform/worker-calls';
 import type { BackupOperations } from './backup.worker';
+import { isLackOfRoom, NoRoomForBackup } from './lack-of-room';
 
 export type BackupWorker = WorkerCalls<keyof BackupOperations>;
 
@@ -41,7 +43,13 @@ export function withDatabaseCopy<Result>(
   onProgress?: (share: number) => void,
   place: CopyPlace = 'disk',
 ): Promise<Result> {
-  const attempt = () => withBackupWorker((worker) => workOnCopy(worker, work, place, onProgress));
+  const attempt = () =>
+    withBackupWorker(async (worker) => {
+      const room = place === 'disk' ? await neededRoom() : null;
+      return workOnCopy(worker, work, room, onProgress).catch((error: unknown) => {
+        throw room !== null && isLackOfRoom(error) ? new NoRoomForBackup(error, room) : error;
+      });
+    });
   return inSequence(['copy'], () =>
     attempt().catch((error: unknown) => {
       if (error instanceof CopyLost) return attempt();
@@ -60,11 +68,10 @@ class CopyLost extends Error {
 async function workOnCopy<Result>(
   worker: BackupWorker,
   work: (worker: BackupWorker) => Promise<Result>,
-  place: CopyPlace,
+  room: number | null,
   onProgress?: (share: number) => void,
 ): Promise<Result> {
-  if (place === 'disk') await beginOnDisk(worker);
-  else await worker.call('beginCopy', null);
+  await worker.call('beginCopy', room);
   try {
     let at = 0;
     for await (const piece of databaseFile(onProgress)) {
@@ -81,21 +88,25 @@ async function workOnCopy<Result>(
   }
 }
 
-async function beginOnDisk(worker: BackupWorker): Promise<void> {
+async function neededRoom(): Promise<number> {
   const database = await getFirst<{ size: number }>(
     'SELECT page_count * page_size AS size FROM pragma_page_count, pragma_page_size',
   );
   // Beside the copy lies what is made of it, which names each column in each row.
-  const room = database!.size * 3 + LEFT_FOR_SALES;
-  try {
-    await worker.call('beginCopy', room);
-  } catch (error) {
-    if (!(error instanceof Error && error.name === 'QuotaExceededError')) throw error;
-    throw new Error(
-      `Penyimpanan tablet tidak cukup untuk membuat cadangan: dibutuhkan ${formatFileSize(room)} kosong. Hapus foto, video, atau aplikasi yang tidak dipakai, lalu coba lagi.`,
-      { cause: error },
-    );
-  }
+  return database!.size * 3 + LEFT_FOR_SALES;
+}
+
+/** Whether the disk would take so many bytes more, to the MB. */
+export function hasRoom(bytes: number): Promise<boolean> {
+  return inSequence(['copy'], () =>
+    withBackupWorker((worker) => worker.call('askForRoom', bytes)).then(
+      () => true,
+      (error: unknown) => {
+        if (isLackOfRoom(error)) return false;
+        throw error;
+      },
+    ),
+  );
 }
 
 /** Of an app that was ended in the middle of a backup. */
@@ -116,6 +127,17 @@ export async function* stepsOf<Step, Result>(
     if (done) return value;
     yield value;
   }
+}
+
+/** What stands before the data of a file that opens to its end. Fails for any other. */
+export async function checkedBy(
+  worker: BackupWorker,
+  file: Blob,
+  dek: Uint8Array,
+  onProgress?: (share: number) => void,
+): Promise<BackupEnvelope> {
+  await worker.call('check', file, dek);
+  return resultOf(stepsOf<void, BackupEnvelope>(worker, onProgress));
 }
 
 /** What the worker has begun to make, as it comes. */

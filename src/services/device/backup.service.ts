@@ -2,10 +2,8 @@ import { logAction } from '@/db/audit';
 import { runBatch } from '@/db/database';
 import { settingUpsertStatement } from '@/db/settings';
 import { insertRow } from '@/db/statements';
-import type { BackupEnvelope } from '@/lib/backup/backup-format';
 import type { BackupKeyRecord } from '@/lib/backup/backup-key';
 import type { PayloadHead } from '@/lib/backup/payload';
-import { resultOf } from '@/lib/result-of';
 import { stagesOf } from '@/lib/stages';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
@@ -14,31 +12,40 @@ import {
   BACKUP_EXTENSION,
   saveToBackupFolder,
   timedFileName,
+  whileInUse,
   type SavedFile,
   type ToSave,
 } from './backup-folder';
 import { loadBackupKey } from './backup-keys';
-import { madeBy, stepsOf, withDatabaseCopy, type CopyPlace } from './backup-worker';
+import { checkedBy, madeBy, withDatabaseCopy, type CopyPlace } from './backup-worker';
+import { makingRoom } from './make-room';
+import { rememberNightly } from './nightly-copies';
 
 export const LAST_BACKUP_KEY = 'last_backup_date';
+
+interface BackupOptions {
+  /** Nobody has asked for it: it may go again once there are newer ones. */
+  isNightly?: boolean;
+  quiet?: boolean;
+}
 
 /** Everything of the business as it is now, encrypted in one file. The counter goes on meanwhile. */
 export async function createBackup(
   outletId: string,
   userId: string,
   onProgress?: (share: number) => void,
-  options?: { quiet?: boolean },
+  { isNightly = false, quiet }: BackupOptions = {},
 ): Promise<SavedFile> {
   const key = await loadBackupKey();
   if (!key) {
     throw new Error('Sandi cadangan belum disetel. Owner perlu menyetelnya di menu Backup & Restore.');
   }
-  const file = await withSealedDatabase(
-    outletId,
-    key,
-    (sealed) => saveToBackupFolder(timedFileName('backup', BACKUP_EXTENSION), sealed, options),
-    onProgress,
-  );
+  const save = async (sealed: ToSave) => {
+    const name = timedFileName('backup', BACKUP_EXTENSION);
+    if (isNightly) await rememberNightly(name);
+    return whileInUse(name, () => saveToBackupFolder(name, sealed, { quiet }));
+  };
+  const file = await makingRoom(key, () => withSealedDatabase(outletId, key, save, onProgress));
   await runBatch([
     insertRow('backup_log', {
       id: newId(),
@@ -85,8 +92,7 @@ export async function withSealedDatabase<Result>(
           yield* madeBy(worker, stage(0.85));
         },
         async isWhole(written) {
-          await worker.call('check', written, key.dek);
-          const { bungkus } = await resultOf(stepsOf<void, BackupEnvelope>(worker, stage(1)));
+          const { bungkus } = await checkedBy(worker, written, key.dek, stage(1));
           return JSON.stringify(bungkus) === JSON.stringify(key.bungkus);
         },
       });

@@ -18,6 +18,9 @@ import {
 } from '@/lib/backup/payload';
 import { release } from '@/platform/release';
 import {
+  askForRoom,
+  evenSizes,
+  isDiskFull,
   removeScratchFolder,
   scratchDatabases,
   type ScratchDatabase,
@@ -43,18 +46,26 @@ let opened: { payload: Payload; read: ReadContent };
 let tell: (share: number) => void;
 
 const operations = {
+  askForRoom: (bytes: number) => askForRoom(evenSizes(bytes)),
+
   async beginCopy(room: number | null): Promise<void> {
     disk = await scratchDatabases(room);
     copy = disk.open('salinan');
   },
 
   /** The next bytes of the database's file. */
-  addToCopy(piece: Bytes, at: number): void {
+  async addToCopy(piece: Bytes, at: number): Promise<void> {
     // Without its log beside it, the file must not say that it has one.
     if (at === 0) piece.fill(1, 18, 20);
-    copy.file.write(piece, at);
-    // What gathers in the disk's cache would have to be written before the next sale is.
-    copy.file.flush();
+    try {
+      copy.file.write(piece, at);
+      // What gathers in the disk's cache would have to be written before the next sale is.
+      copy.file.flush();
+    } catch (error) {
+      // The engine only says that it couldn't write.
+      if (await isDiskFull(piece)) throw new DOMException('disk is full', 'QuotaExceededError');
+      throw error;
+    }
     release(piece);
   },
 

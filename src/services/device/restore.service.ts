@@ -20,6 +20,7 @@ import {
 } from '@/services/central/device-business';
 import { rapikanAlamatServerTersimpan } from '@/services/central/server-address';
 import { adoptBackupKey, hasBackupPassword, legacyBackupKeyForOutlet, loadBackupKey } from './backup-keys';
+import { whileInUse } from './backup-folder';
 import { createBackup } from './backup.service';
 import { withBackupWorker, type BackupWorker } from './backup-worker';
 import { replaceTablesFromBackup } from './restore-tables';
@@ -32,6 +33,12 @@ export interface RestoreOptions {
   /** Save what was never sent before it is replaced. */
   cadangkanDulu?: boolean;
   onProgress?: (share: number) => void;
+}
+
+interface FileToRestore {
+  filePath: string;
+  direktori: string;
+  fileName: string;
 }
 
 export class PerluSandiCadangan extends Error {
@@ -74,8 +81,18 @@ const SYNC_RUNS = 'Sinkronisasi sedang berjalan. Tunggu sampai selesai lalu ulan
  * Puts a backup in the place of the tablet's business data. Until everything is checked nothing changes, and then
  * all of it does. Nobody is signed in to the new data: whoever called must sign out and read everything anew.
  */
-export async function restoreBackup(
-  file: { filePath: string; direktori: string; fileName: string },
+export function restoreBackup(
+  file: FileToRestore,
+  outletId: string,
+  userId: string,
+  options: RestoreOptions,
+): Promise<void> {
+  // What is saved before it may need room.
+  return whileInUse(file.fileName, () => restoreFrom(file, outletId, userId, options));
+}
+
+async function restoreFrom(
+  file: FileToRestore,
   outletId: string,
   userId: string,
   { pinPemilik, sandi, cadangkanDulu = false, onProgress }: RestoreOptions,

@@ -23,14 +23,12 @@ export function ManualBackupPanel({ userId, outletId }: { userId: string; outlet
     () => {
       setMade(null);
       setShare(0);
-      return createBackup(outletId!, userId, setShare);
+      // Older ones may have made room, also for one that then failed.
+      return createBackup(outletId!, userId, setShare).finally(() =>
+        cache.invalidateQueries(backupFilesQuery),
+      );
     },
-    {
-      onDone: (file) => {
-        setMade(file);
-        return cache.invalidateQueries(backupFilesQuery);
-      },
-    },
+    { onDone: setMade },
   );
   return (
     <Panel title="Backup Manual">

@@ -8,6 +8,7 @@ import { wayOn } from '@/components/ui/WayOn';
 import { useSave } from '@/components/use-save';
 import { backupStatusQuery } from '@/services/device/backup.queries';
 import { createBackup } from '@/services/device/backup.service';
+import { NoRoomForBackup } from '@/services/device/lack-of-room';
 
 const DONE_SHOWN_MS = 1500;
 const FAILURE_SHOWN_MS = 2000;
@@ -34,7 +35,8 @@ export function BackupSuggestion({
         await createBackup(outletId, userId, setShare);
         setTimeout(onClose, DONE_SHOWN_MS);
       } catch (error) {
-        setTimeout(onClose, FAILURE_SHOWN_MS);
+        // What can be deleted takes longer to read.
+        if (!(error instanceof NoRoomForBackup)) setTimeout(onClose, FAILURE_SHOWN_MS);
         throw error;
       }
     },
@@ -50,11 +52,11 @@ export function BackupSuggestion({
           {advice}
         </>
       }
-      onClose={backup.done || backup.error ? undefined : onClose}
+      onClose={backup.done ? undefined : onClose}
       closeLabel="Nanti Saja"
       busy={backup.busy}
       footer={
-        wayOn(advice) ??
+        wayOn(backup.error ?? advice) ??
         (!backup.done && !backup.error && (
           <Button
             kind="aksi"

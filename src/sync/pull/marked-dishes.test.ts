@@ -78,6 +78,17 @@ test.each([
   expect(await isSold()).toBe(true);
 });
 
+test('a dish that is sold out here is offered again where the server’s own copy counts', async () => {
+  const { records } = server.business.sync;
+  server.business.sync.overrule = (table) =>
+    table === 'menu_items'
+      ? { status: 'conflict', server_data: records.find('menu_items', 'rames')!.data }
+      : undefined;
+  await mark(false);
+  await sync(2);
+  expect(await isSold()).toBe(true);
+});
+
 test('what the owner says to an earlier change decides nothing about a mark that is still to be sent', async () => {
   await updateMenuItem('rames', { base_price: 23_000 }, 'owner');
   await sync();

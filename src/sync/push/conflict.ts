@@ -1,5 +1,6 @@
 import type { BatchStatement } from '@/db/database';
 import { nowIso } from '@/lib/time';
+import { decidedMarkStatement } from '@/services/menu/marked-dishes';
 import type { PulledColumns } from '@/sync/ground/pulled-columns';
 import { timeAfter } from '@/sync/ground/own-changes';
 import { partsThatHold, toldAnew } from '@/sync/rows/join-row';
@@ -65,6 +66,7 @@ export function applyPushConflict(
       ],
     },
     forgetRejectionStatement(table, id),
+    ...(table === 'menu_items' ? [decidedMarkStatement(id)] : []),
   ];
 }
 

@@ -54,7 +54,13 @@ test('a scanner finds its products wherever the last touch was, also while optio
   await scan('404');
   await page.waitForTimeout(500);
   expect(await bill()).toEqual(['1× Pisang Goreng', '3× Es Jeruk', '2× Kentang Goreng']);
-  await page.getByRole('button', { name: 'Kurangi jumlah' }).click();
+  // Nor is it lost where the quantity had been typed.
+  await page.getByRole('textbox', { name: 'jumlah' }).fill('1');
+  await scan('8991001');
+  await expect.poll(bill).toEqual(['1× Pisang Goreng', '2× Es Jeruk', '2× Kentang Goreng']);
+  await scan('404');
+  await page.waitForTimeout(500);
+  expect(await bill()).toEqual(['1× Pisang Goreng', '2× Es Jeruk', '2× Kentang Goreng']);
 
   const buyer = await buyerName(page);
   await buyer.fill('Budi');

@@ -89,7 +89,10 @@ function TypedNumber({
   /** Returns what has become of it. */
   onChange: (value: number) => number;
 }) {
-  const [typed, setTyped] = useState<{ text: string; before: number; now: number } | null>(null);
+  const [entry, setEntry] = useState<{ text: string; before: number; now: number } | null>(null);
+  // The same article may have been scanned meanwhile: then there is one more than was typed.
+  const isOver = entry !== null && entry.now !== value && entry.text !== '';
+  const typed = isOver ? null : entry;
   const text = typed?.text ?? String(value);
   return (
     <input
@@ -103,11 +106,10 @@ function TypedNumber({
       onFocus={(event) => event.currentTarget.select()}
       onChange={({ target }) => {
         const digits = target.value.replaceAll(/\D/g, '').slice(0, 4);
-        // The same article may have been scanned meanwhile: then there is one more.
         const before = typed?.now === value ? typed.before : value;
-        setTyped({ text: digits, before, now: onChange(Number(digits) || before) });
+        setEntry({ text: digits, before, now: onChange(Number(digits) || before) });
       }}
-      onBlur={() => setTyped(null)}
+      onBlur={() => setEntry(null)}
       // A phone's keyboard goes with it, and shows the bill again.
       enterKeyHint="done"
       onKeyDown={({ key, currentTarget }) => key === 'Enter' && currentTarget.blur()}

@@ -91,6 +91,7 @@ test('expected guests stay open until they sit, and their table can then be book
   // Whoever books it for others, too, does so knowingly.
   const book = async (name: string) => {
     await day.fill(later!);
+    await hour.fill('19.00');
     await table.selectOption('m91');
     await page.getByLabel('Nama Tamu *').fill(name);
     await page.getByRole('button', { name: 'Simpan' }).click();

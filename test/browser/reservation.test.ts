@@ -181,8 +181,13 @@ test('whoever goes back from dishes that aren’t marked as made has said nothin
   // The sheet in which friends share the bill doesn't lie above the question either.
   await pay('Bagi rata');
   await unmade.getByRole('button', { name: 'Sudah dibuat' }).click();
+  await question.waitFor();
+  // A quick tap may come before the question, and would pay it without their deposit.
+  const payExactly = page.locator('button', { hasText: 'Uang pas' });
+  expect(await payExactly.isDisabled()).toBe(true);
   await question.getByRole('button', { name: 'Ya, nota mereka' }).click();
   await page.getByText('DP diterima').waitFor();
+  await expect.poll(() => payExactly.isEnabled()).toBe(true);
 });
 
 /** Runs in the browser: a room with one table, booked for now. */

@@ -22,7 +22,6 @@ import { GuestPaymentNotice } from './GuestPaymentNotice';
 import { MemberPanel } from './MemberPanel';
 import { MoneyPanel } from './MoneyPanel';
 import { TipPanel } from './TipPanel';
-import { WhoseBillQuestion } from './WhoseBillQuestion';
 import { useCheckoutFlow, type CheckoutFlow } from './use-checkout-flow';
 
 /** The order, what it costs, and the money, side by side or below each other. */
@@ -89,8 +88,7 @@ export function CheckoutPage() {
         {payButton}
       </footer>
       <CheckoutQuestion flow={flow} />
-      {/* Below another question, the way back from that would answer it unseen. */}
-      {flow.mayBePaid && !flow.isPaid && <WhoseBillQuestion />}
+      {flow.whoseBill}
     </div>
   );
 }

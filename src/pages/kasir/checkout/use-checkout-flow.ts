@@ -34,6 +34,7 @@ import { usePaymentWay } from './use-payment-way';
 import { useRequestedStep } from './use-requested-step';
 import { untilStored } from './until-stored';
 import { useTill } from './use-till';
+import { useWhoseBill } from './use-whose-bill';
 import { useWordOfMoney } from './use-word-of-money';
 import { adviceOn, createWayToMoney } from './way-to-money';
 
@@ -127,7 +128,9 @@ export function useCheckoutFlow() {
     ...splitBlocks({ money, toPay, isLocked, isPartnered, ways: splitKinds.length }),
     balance: method === 'saldo' ? balanceBlock(money, orderId !== null) : '',
   };
-  const isReady = mayBePaid && checkout.isDepositKnown;
+  // Below another question, the way back from that would answer it unseen.
+  const whoseBill = useWhoseBill(mayBePaid && !isPaid);
+  const isReady = mayBePaid && whoseBill.isSaid && checkout.isDepositKnown;
   const canPay =
     isReady &&
     method !== null &&
@@ -247,6 +250,7 @@ export function useCheckoutFlow() {
     hasLostDishes,
     isStoring,
     isPaid,
+    whoseBill: whoseBill.question,
     isReady,
     canPay,
     splitKinds,

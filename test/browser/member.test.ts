@@ -133,6 +133,38 @@ test("the prices that an owner gives a member aren't the next guest's", async ()
   await expect.poll(() => level.inputValue()).toBe(usual);
 });
 
+test("a delivery partner's prices aren't the next guest's where the page was loaded anew amid the payment", async () => {
+  const { page } = app;
+  await page.evaluate(() =>
+    appDatabase.runBatch([
+      appDatabase.insertRow('price_levels', { id: 'aplikasi', name: 'Harga Aplikasi', is_active: 1 }),
+      {
+        statement: `INSERT INTO delivery_partners (id, outlet_id, name, price_level_id)
+          SELECT 'antar', id, 'Antar Cepat', 'aplikasi' FROM outlets`,
+      },
+    ]),
+  );
+  const level = page.getByLabel('Harga khusus');
+  const usual = await level.inputValue();
+  await page.getByLabel('Mode order').selectOption('delivery');
+  await page.getByLabel('Mitra antar').selectOption('Antar Cepat');
+  await addFirstItem(page);
+  for (const [field, text] of [
+    ['Nama pembeli', 'Sari'],
+    ['Nomor HP pembeli', '081270000077'],
+    ['Alamat', 'Jl. Mawar 1'],
+  ] as const) {
+    await page.getByLabel(field, { exact: true }).filter({ visible: true }).fill(text);
+  }
+  await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+  await page.getByRole('button', { name: /Uang pas/ }).waitFor();
+  await page.reload();
+  await tapPin(page, OWNER_PIN);
+  await page.getByRole('button', { name: /Uang pas/ }).click();
+  await page.getByRole('button', { name: 'Transaksi baru' }).click();
+  await expect.poll(() => level.inputValue()).toBe(usual);
+});
+
 /** Runs in the browser: a point for Rp 1.000, and 10 % for everybody. */
 async function startLoyaltyProgram(): Promise<void> {
   const { getFirst, insertRow, runBatch } = appDatabase;

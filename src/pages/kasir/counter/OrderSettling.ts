@@ -82,17 +82,19 @@ export function leavesItsMode(sale: {
 
 function useLevelSettling(outletId: string, levels: readonly PriceLevelRow[] | undefined): void {
   const user = useAuthStore((state) => state.currentUser);
-  const { partnerLevelId } = useSalePartner();
+  const { partnerLevelId, partners } = useSalePartner();
   const isResumed = useCartStore((cart) => cart.isResumed);
   const isFresh = useCartStore((cart) => cart.items.length === 0) && !isResumed;
   const levelId = useCartStore((cart) => cart.priceLevelId);
   const saleId = useCartStore((cart) => cart.saleId);
   const hasPartner = useCartStore((cart) => cart.deliveryPartnerId !== null);
+  // A sale that comes back after a start is on this screen only for a moment, on its way to the checkout.
+  const isPartnerUnread = hasPartner && !isResumed && partners.length === 0;
   const hasMember = useCartStore((cart) => cart.memberHarga !== null);
   const approver = useCartStore((cart) => priceLevelApprover(cart, user?.id));
   const maySetAny = isOwnerOrManager(user?.role ?? '');
   useEffect(() => {
-    if (partnerLevelId) arePricesBorrowed = true;
+    if (partnerLevelId || isPartnerUnread) arePricesBorrowed = true;
     if (levels) {
       // Only a sale that was gone on with at the checkout, after a start amid its payment, has left these prices here.
       if (isFirstSale && isFresh && levelId !== null) arePricesBorrowed = true;
@@ -120,6 +122,7 @@ function useLevelSettling(outletId: string, levels: readonly PriceLevelRow[] | u
     isResumed,
     isFresh,
     hasPartner,
+    isPartnerUnread,
     outletId,
     levelId,
     saleId,

@@ -26,6 +26,18 @@ test('the last Chrome for old versions of Windows sells like any other', async (
   await (await asked).accept();
 });
 
+test('the tiles of the home screen show their drawings where browsers stretch nothing in a button', async () => {
+  const { page } = await openBusiness();
+  await page.evaluate(() => {
+    const style = document.createElement('style');
+    style.textContent = '@layer browser { button { align-items: flex-start } }';
+    // Below all layers of the app.
+    document.head.prepend(style);
+  });
+  const drawing = page.getByRole('main').getByRole('button', { name: /Kasir/ }).locator('img');
+  expect((await drawing.boundingBox())!.width).toBeGreaterThan(50);
+});
+
 test('Safari before version 26, whose pages cannot write files, stores photos and backups, also after it has closed the files', async () => {
   const { page } = await openBusiness();
   await forbidPageToWrite(page);

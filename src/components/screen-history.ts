@@ -82,19 +82,27 @@ function takeStep(steps: number, arrive: () => void): void {
   history.go(steps);
 }
 
+/**
+ * The screen hasn't changed, and the browser goes back to its entry. A new one would be no barrier: without a touch in
+ * between, the next press of the back button passes over all entries of a page that has added one.
+ */
+function stayAt(idx: number, act: () => void): void {
+  // Another press may lead the browser away again.
+  takeStep(idx - here.idx, () => (here.idx === idx ? act() : stayAt(idx, act)));
+}
+
 /** Whoever goes somewhere while the browser still takes a step gets there after it, or it would undo that. */
 function onceThere(go: () => void): void {
   if (!step || performance.now() - step.since > STEP_MS) return go();
   const { arrive } = step;
   step.arrive = () => {
     arrive();
-    go();
+    onceThere(go);
   };
 }
 
 function onPop(): void {
   const left = { ...here, address };
-  const above = nextPlace();
   const next = read(NavigationType.Pop);
   if (step) {
     const { arrive } = step;
@@ -102,15 +110,11 @@ function onPop(): void {
     return arrive();
   }
   const isBack = here.idx < left.idx;
-  // Only what lies on the screen closes: that comes back first.
-  if (isBack && isLayerLeft()) return takeStep(left.idx - here.idx, closeTopLayer);
+  if (isBack && isLayerLeft()) return stayAt(left.idx, closeTopLayer);
   if (isLeavingAsked()) {
     const { location: there } = next;
-    // The screen has stayed, and has an entry here again.
-    if (isBack) history.pushState({ ...left, ...nextPlace() }, '', `#${left.address}`);
-    else history.replaceState({ ...left, ...above }, '', `#${left.address}`);
-    read(NavigationType.Pop);
-    return leaveScreen(() => (isBack ? stepBack() : screenHistory.replace(there, there.state)));
+    const leave = () => (isBack ? stepBack() : screenHistory.push(there, there.state));
+    return stayAt(left.idx, () => leaveScreen(leave));
   }
   // The same screen again: the back button would seem to do nothing.
   if (isBack && here.idx > 0 && address === left.address) return stepBack();

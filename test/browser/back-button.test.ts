@@ -161,6 +161,26 @@ test('one press leads out of a bill of which a guest has paid a part, once that 
   expect(page.url()).toMatch(/beranda$/);
 });
 
+test('no number of presses leaves what would be lost, however quick they are, and without a touch between them', async () => {
+  const page = await openOnAndroid({}, true);
+  // A slow machine takes several presses for one, and goes as many screens back at first.
+  for (const path of ['/semua-menu', '/admin/staff', '/admin/operational-mode']) await arriveAt(page, path);
+  const device = page.getByLabel('Nama Perangkat');
+  await device.fill('Kasir Depan');
+  // Android asks nobody before it closes an app.
+  page.on('dialog', (dialog) => dialog.accept());
+  const browser = await page.context().newCDPSession(page);
+  // A mouse's own button for it. Whatever else a test does counts as a touch.
+  const press = () =>
+    browser.send('Input.dispatchMouseEvent', { type: 'mouseReleased', button: 'back', x: 0, y: 0 });
+  for (const times of [1, 1, 1, 2]) {
+    await Promise.all(Array.from({ length: times }, press));
+    await page.waitForTimeout(SEEN_MS);
+  }
+  expect(page.url()).toMatch(/operational-mode$/);
+  expect(await device.inputValue()).toBe('Kasir Depan');
+});
+
 test('where somebody has gone meanwhile, a late step back doesn’t fetch them from', async () => {
   const { page } = await openBusiness(WITH_DATABASE);
   await openShift(page, '100000');

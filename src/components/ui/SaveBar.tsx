@@ -59,7 +59,7 @@ export function SaveBar({
 function LeavingQuestion() {
   const [leaving, setLeaving] = useState<{ go: () => void } | null>(null);
   useEffect(() => askBeforeLeaving((go) => setLeaving({ go })), []);
-  // The device's own button would pass over the screen before, once this one has come back above it without a touch.
+  // Pressed quickly, the device's own button could leave the app before the browser has come back here.
   useBackCloses(() => history.back(), isBackForetold);
   return (
     leaving && (

@@ -56,9 +56,9 @@ export function PendingMoneyWarning({ className = '', ...wanted }: WarningProps 
           {others} data ditolak pusat. Datanya tetap aman di tablet ini.
         </Notice>
       )}
-      {settings && (
+      {settings !== null && (
         <Notice tone="awas" action={<LookIntoIt />}>
-          {settings}
+          {isBrief && settings ? settings : `Pengaturan outlet dari tablet ini tidak dipakai. ${settings}`}
         </Notice>
       )}
       {devices.map((device) => (

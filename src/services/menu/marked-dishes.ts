@@ -1,4 +1,4 @@
-import { query, type BatchStatement, type Query } from '@/db/database';
+import type { BatchStatement, Query } from '@/db/database';
 import { settingUpsertStatement } from '@/db/settings';
 
 /** A setting for each dish: two that are marked at the same moment don't lose each other. */
@@ -9,7 +9,7 @@ const IS_MARK_SQL = `key GLOB '${KEY}*'`;
  * What was marked on this tablet as sold out (0) or as there again (1), by dish. Whoever stands at the counter knows it
  * first: until the owner has decided, the server says the opposite.
  */
-export async function markedDishes(read: Query = query): Promise<ReadonlyMap<string, number>> {
+export async function markedDishes(read: Query): Promise<ReadonlyMap<string, number>> {
   const marks = await read<{ key: string; value: string }>(
     `SELECT key, value FROM app_settings WHERE ${IS_MARK_SQL}`,
   );

@@ -138,7 +138,7 @@ async function readRefusedSettings(): Promise<string | null> {
   const found = await getFirst<{ alasan: string | null }>(
     `SELECT alasan FROM tolakan_baris WHERE tabel = 'outlets' AND gagal >= ${BATAS_TOLAK}`,
   );
-  return found && `Pengaturan outlet dari tablet ini tidak dipakai. ${found.alasan ?? ''}`.trim();
+  return found && (found.alasan ?? '');
 }
 
 export const unsentMoneyQuery = (outletId: string) =>

@@ -15,17 +15,17 @@ export function useWhoseBill(mayAsk: boolean): { isSaid: boolean; question: Reac
   const { currentOrderId: orderId, items, ...cart } = useCartStore();
   const { reservationId, strangersTo, orderType, tableId, customerName } = cart;
   const bill = { orderId, reservationId, strangersTo, orderType, tableId, outletId, customerName };
-  const isPaid = orderId === null && items.length === 0;
+  const isEmpty = orderId === null && items.length === 0;
   const { ask, question } = useQuestion();
   const { data: guests, isError } = useQuery({
     queryKey: ['nota-siapa', bill],
     queryFn: () => findPossibleGuests(bill),
-    enabled: !isPaid,
+    enabled: !isEmpty,
     // Others may have sat down since.
     gcTime: 0,
   });
   /** An answer that can't be stored doesn't keep the bill from being paid. */
-  const [answered, setAnswered] = useState<typeof guests>();
+  const [answered, setAnswered] = useState<typeof guests | null>(null);
   useEffect(() => {
     if (!mayAsk || !guests?.length) return;
     const askAll = async () => {
@@ -37,6 +37,6 @@ export function useWhoseBill(mayAsk: boolean): { isSaid: boolean; question: Reac
     };
     void askAll().finally(() => setAnswered(guests));
   }, [mayAsk, guests, orderId, ask]);
-  const isSaid = guests?.length === 0 || (guests !== undefined && guests === answered);
-  return { isSaid: isSaid || isPaid || isError, question: mayAsk && question };
+  const isSaid = isEmpty || isError || guests?.length === 0 || guests === answered;
+  return { isSaid, question: mayAsk && question };
 }

@@ -25,7 +25,8 @@ const useToast = create<ToastState>()(() => ({ toast: null, places: [] }));
 let timer: ReturnType<typeof setTimeout> | undefined;
 let cancelChange: (() => void) | undefined;
 let lastId = 0;
-let lastText = '';
+/** What stands on the screen, or will in a moment. */
+let latest: Toast | null = null;
 
 /**
  * Says in passing what has just happened. The newest replaces the one before. With `stays`, only a touch on the
@@ -34,19 +35,18 @@ let lastText = '';
 export function showToast(text: string, { failed = false, ms = SHOWN_MS, stays = false } = {}): void {
   clearTimeout(timer);
   lastId += 1;
-  lastText = text;
   change({ id: lastId, text, failed, stays });
   timer = setTimeout(hide, wayOn(text) ? Math.max(ms, WITH_WAY_ON_MS) : ms);
 }
 
-/** Whether it can still be read. */
+/** Whether it can still be read, or will be with the next frame. */
 export function isToastShown(text: string): boolean {
-  return useToast.getState().toast?.text === text;
+  return latest?.text === text;
 }
 
 /** What it says no longer holds. A newer toast stays. */
 export function withdrawToast(text: string): void {
-  if (text === lastText) hide();
+  if (isToastShown(text)) hide();
 }
 
 /** Shows the toasts of the whole app, in the place that lies on top. */
@@ -57,6 +57,8 @@ export function ToastHost() {
   useEffect(() => {
     if (!toast) return;
     const onTouch = ({ target }: MouseEvent) => {
+      // What is about to take its place hasn't been read yet.
+      if (toast !== latest) return;
       if (!toast.stays || place?.contains(target as Node)) hide();
     };
     document.addEventListener('click', onTouch, true);
@@ -105,6 +107,7 @@ function hide(): void {
 
 /** After what the touch changes itself, and once for the old text's end and the new one's beginning. */
 function change(toast: Toast | null): void {
+  latest = toast;
   cancelChange?.();
   cancelChange = afterNextFrame(() => useToast.setState({ toast }));
 }

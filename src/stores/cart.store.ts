@@ -62,6 +62,8 @@ interface CartFields extends CartContent, PaymentEntries {
   sorotBaris: { lineId: string; ke: number } | null;
   memberHarga: CartPriceMember | null;
   isResumed: boolean;
+  /** Whose the prices are: a partner's or a member's end with the sale. */
+  pricesOf: 'partner' | 'member' | null;
   /** The price level of the sales before a bill was opened, to which the next one returns. */
   ownLevelId: string | null;
   modeTambah: AddMode | null;
@@ -85,6 +87,7 @@ interface CartActions {
   setOrderType: (orderType: OrderType) => void;
   setTable: (tableId: string | null) => void;
   setPriceLevel: (levelId: string | null, approvedBy?: Approval | null, approvedFor?: string | null) => void;
+  notePricesOf: (whose: CartFields['pricesOf']) => void;
   setDeliveryPartner: (partnerId: string | null) => void;
   setCustomer: (customer: Partial<CustomerFields>) => void;
   setNotes: (notes: string) => void;
@@ -152,6 +155,7 @@ const freshCart = (): CartFields => ({
   ...NOBODYS,
   isResumed: false,
   savedBill: null,
+  pricesOf: null,
   ownLevelId: null,
   modeTambah: null,
   kunciHarga: null,
@@ -225,6 +229,7 @@ export const useCartStore = create<Cart>()((store, get) => {
         priceLevelApprovedBy: approvedBy,
         priceLevelApprovedFor: approvedBy ? approvedFor : null,
       }),
+    notePricesOf: (pricesOf) => set({ pricesOf }),
     setDeliveryPartner: (deliveryPartnerId) => set({ deliveryPartnerId }),
     setCustomer: (customer) =>
       set(({ customerId }) => {
@@ -254,12 +259,13 @@ export const useCartStore = create<Cart>()((store, get) => {
     hydrateFromOrder: (savedBill) => {
       const { orderId: currentOrderId, number: _, servedBy: __, ...order } = savedBill;
       // As it was saved.
-      store(({ isResumed, ownLevelId, priceLevelId, declinedFreePromos, loyaltyInfo, ...cart }) => ({
+      store((cart) => ({
         ...order,
         currentOrderId,
         // Loaded anew, a bill's guests still don't want what they declined; those of another may.
-        declinedFreePromos: cart.currentOrderId === currentOrderId ? declinedFreePromos : new Set(),
-        ownLevelId: isResumed ? ownLevelId : priceLevelId,
+        declinedFreePromos: cart.currentOrderId === currentOrderId ? cart.declinedFreePromos : new Set(),
+        ownLevelId: nextLevelId(cart),
+        pricesOf: null,
         // Its own are stored with it.
         strangersTo: [],
         savedBill,
@@ -270,7 +276,7 @@ export const useCartStore = create<Cart>()((store, get) => {
         memberHarga: null,
         modeTambah: null,
         // Whoever was found at the checkout pays this one too, joined with another bill or divided.
-        ...memberBenefits(order, order.kunciHarga ? null : loyaltyInfo),
+        ...memberBenefits(order, order.kunciHarga ? null : cart.loyaltyInfo),
         splitCount: 1,
       }));
     },
@@ -352,8 +358,14 @@ function mayMerge(line: CartLine, other: CartLine): boolean {
   return !line.notes && !other.teknisi_id && !isSavedLine(other) && isSameDish(line, other);
 }
 
-function nextSale({ orderType, priceLevelId, isResumed, ownLevelId }: Cart): CartFields {
-  return { ...freshCart(), orderType, priceLevelId: isResumed ? ownLevelId : priceLevelId };
+function nextSale(cart: CartFields): CartFields {
+  return { ...freshCart(), orderType: cart.orderType, priceLevelId: nextLevelId(cart) };
+}
+
+/** That of the next sale. Null for the outlet's usual one, which the counter knows. */
+function nextLevelId({ isResumed, ownLevelId, pricesOf, priceLevelId }: CartFields): string | null {
+  if (isResumed) return ownLevelId;
+  return pricesOf ? null : priceLevelId;
 }
 
 /**

@@ -28,7 +28,7 @@ interface KeptSale {
 }
 
 /** What a version of the app before this one doesn't keep yet, and what it means by that. */
-const SINCE = { strangersTo: [] } satisfies Partial<Cart>;
+const SINCE = { strangersTo: [], pricesOf: null } satisfies Partial<Cart>;
 
 /** What guests have paid for a sale with which nobody can go on, and what they may have paid. */
 export interface LostMoney {

@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
 import { type OpenedApp, WITH_DATABASE } from './app';
 import { addFirstItem, buyerName, openShift, OWNER_PIN, payLater, tapPin } from './business';
@@ -124,12 +125,7 @@ test("the prices that an owner gives a member aren't the next guest's", async ()
   await addFirstItem(page);
   await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
   await page.getByRole('button', { name: /Uang pas/ }).waitFor();
-  const [start] = page.url().split('#');
-  await page.goto('about:blank');
-  await page.goto(start!);
-  await tapPin(page, OWNER_PIN);
-  await page.getByRole('button', { name: /Uang pas/ }).click();
-  await page.getByRole('button', { name: 'Transaksi baru' }).click();
+  await payAfterStart(page);
   await expect.poll(() => level.inputValue()).toBe(usual);
 });
 
@@ -163,7 +159,26 @@ test("a delivery partner's prices aren't the next guest's where the page was loa
   await page.getByRole('button', { name: /Uang pas/ }).click();
   await page.getByRole('button', { name: 'Transaksi baru' }).click();
   await expect.poll(() => level.inputValue()).toBe(usual);
+
+  // What an owner has chosen by hand is for all guests.
+  await page.getByLabel('Mode order').selectOption('takeaway');
+  await level.selectOption('Harga Aplikasi');
+  await addFirstItem(page);
+  await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+  await page.getByRole('button', { name: /Uang pas/ }).waitFor();
+  await payAfterStart(page);
+  await expect.poll(() => level.inputValue()).toBe('aplikasi');
 });
+
+/** An installed app begins at its first screen, and goes on with the sale from there. */
+async function payAfterStart(page: Page): Promise<void> {
+  const [start] = page.url().split('#');
+  await page.goto('about:blank');
+  await page.goto(start!);
+  await tapPin(page, OWNER_PIN);
+  await page.getByRole('button', { name: /Uang pas/ }).click();
+  await page.getByRole('button', { name: 'Transaksi baru' }).click();
+}
 
 /** Runs in the browser: a point for Rp 1.000, and 10 % for everybody. */
 async function startLoyaltyProgram(): Promise<void> {

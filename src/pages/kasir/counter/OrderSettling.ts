@@ -12,16 +12,6 @@ import { useCartStore } from '@/stores/cart.store';
 import { useSalePartner } from '@/pages/kasir/checkout/use-sale-partner';
 
 /**
- * The cart's prices came with a partner, and go with it. Outlives the screen: the sale is paid on another one,
- * and an owner's next guest would go on at those prices.
- */
-let arePricesBorrowed = false;
-/** The sale that is made at prices for members. They end with it, also where an owner has given them to nobody by name. */
-let memberSaleId: string | null = null;
-/** Since the app was started. */
-let isFirstSale = true;
-
-/**
  * Puts a fresh sale into the outlet's order mode and at its own prices, or at those of its partner. Shows
  * nothing: apart from the page, it follows the cart without drawing that anew.
  */
@@ -82,50 +72,38 @@ export function leavesItsMode(sale: {
 
 function useLevelSettling(outletId: string, levels: readonly PriceLevelRow[] | undefined): void {
   const user = useAuthStore((state) => state.currentUser);
-  const { partnerLevelId, partners } = useSalePartner();
+  const { partnerLevelId } = useSalePartner();
   const isResumed = useCartStore((cart) => cart.isResumed);
   const isFresh = useCartStore((cart) => cart.items.length === 0) && !isResumed;
   const levelId = useCartStore((cart) => cart.priceLevelId);
-  const saleId = useCartStore((cart) => cart.saleId);
+  const pricesOf = useCartStore((cart) => cart.pricesOf);
   const hasPartner = useCartStore((cart) => cart.deliveryPartnerId !== null);
-  // A sale that comes back after a start is on this screen only for a moment, on its way to the checkout.
-  const isPartnerUnread = hasPartner && !isResumed && partners.length === 0;
   const hasMember = useCartStore((cart) => cart.memberHarga !== null);
   const approver = useCartStore((cart) => priceLevelApprover(cart, user?.id));
   const maySetAny = isOwnerOrManager(user?.role ?? '');
   useEffect(() => {
-    if (partnerLevelId || isPartnerUnread) arePricesBorrowed = true;
-    if (levels) {
-      // Only a sale that was gone on with at the checkout, after a start amid its payment, has left these prices here.
-      if (isFirstSale && isFresh && levelId !== null) arePricesBorrowed = true;
-      isFirstSale = false;
-      const isForMember = !isResumed && isMemberOnlyLevel(levels, levelId);
-      if (isForMember && memberSaleId !== null && memberSaleId !== saleId) arePricesBorrowed = true;
-      memberSaleId = isForMember ? saleId : null;
-    }
-    const sale = { isBill: isResumed, isFresh, hasPartner, isBorrowed: arePricesBorrowed };
-    if (!levels || !settlesItsLevel(sale)) return;
+    if (!levels) return;
+    const isBorrowed = partnerLevelId !== null || pricesOf === 'partner';
+    const isSettled = settlesItsLevel({ isBill: isResumed, isFresh, hasPartner, isBorrowed });
     const mayStay = maySetAny || approver !== null;
-    const next = freshPriceLevel({
-      levels,
-      outletId,
-      levelId,
-      partnerLevelId,
-      hasMember,
-      mayStay,
-      isBorrowed: arePricesBorrowed,
-    });
-    if (!partnerLevelId) arePricesBorrowed = false;
-    if (next !== levelId) useCartStore.getState().setPriceLevel(next);
+    const next = isSettled
+      ? freshPriceLevel({ levels, outletId, levelId, partnerLevelId, hasMember, mayStay, isBorrowed })
+      : levelId;
+    const { setPriceLevel, notePricesOf } = useCartStore.getState();
+    if (next !== levelId) setPriceLevel(next);
+    // Also where an owner has given them to nobody by name.
+    const isForMember = !isResumed && isMemberOnlyLevel(levels, next);
+    const isPartners = partnerLevelId !== null || (isBorrowed && !isSettled);
+    const whose = isPartners ? 'partner' : isForMember ? 'member' : null;
+    if (whose !== pricesOf) notePricesOf(whose);
   }, [
     levels,
     isResumed,
     isFresh,
     hasPartner,
-    isPartnerUnread,
     outletId,
     levelId,
-    saleId,
+    pricesOf,
     partnerLevelId,
     hasMember,
     approver,

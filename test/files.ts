@@ -1,5 +1,6 @@
 import { vi } from 'vitest';
 import { files, wholeOf, type FilePlace } from '@/platform/files';
+import { lackOfRoom } from '@/platform/lack-of-room';
 
 /**
  * The device's files in memory, by path; those outside of the app's own folder begin with the name of their place.
@@ -18,7 +19,7 @@ export function keepFilesInMemory() {
     if ([...broken].some((part) => key.includes(part))) throw new Error('Berkas tidak bisa ditulis.');
     const whole = typeof data === 'string' || data instanceof Blob ? data : await wholeOf(data);
     // What it replaces goes only once it is there.
-    if (disk.used() + sizeOf(whole) > disk.size) throw new DOMException('disk is full', 'QuotaExceededError');
+    if (disk.used() + sizeOf(whole) > disk.size) throw lackOfRoom();
     kept.set(key, whole);
     return path;
   });

@@ -1,4 +1,5 @@
 /// <reference lib="webworker" />
+import { lackOfRoom } from './lack-of-room';
 import { openFolder, UNFINISHED } from './open-folder';
 import { release } from './release';
 import { removeEmptied } from './remove-emptied';
@@ -81,8 +82,7 @@ function append(piece: Uint8Array<ArrayBuffer>): void {
   for (let from = 0; from < piece.length; from += FLUSHED_BYTES) {
     const part = piece.subarray(from, from + FLUSHED_BYTES);
     // A disk that fills up takes only a part, and says so by the number alone.
-    if (file.write(part, { at: size }) < part.length)
-      throw new DOMException('disk is full', 'QuotaExceededError');
+    if (file.write(part, { at: size }) < part.length) throw lackOfRoom();
     // What gathers in the disk's cache would have to be written before the next sale is.
     file.flush();
     size += part.length;

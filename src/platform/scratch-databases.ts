@@ -1,4 +1,5 @@
 import type { Database, Sqlite3Static } from '@sqlite.org/sqlite-wasm';
+import { isLackOfRoom } from './lack-of-room';
 import { removeEmptied } from './remove-emptied';
 import { SCRATCH_FOLDER } from './scratch-folder';
 import { fileOf, type DatabaseFile } from './sqlite-file';
@@ -92,7 +93,7 @@ export async function isDiskFull(bytes: Uint8Array<ArrayBuffer>): Promise<boolea
   try {
     return file.write(bytes) < bytes.length;
   } catch (error) {
-    return error instanceof DOMException && error.name === 'QuotaExceededError';
+    return isLackOfRoom(error);
   } finally {
     file.truncate(0);
     file.close();

@@ -1,4 +1,5 @@
 /// <reference lib="webworker" />
+import { isLackOfRoom } from './lack-of-room';
 import { lockOf, OPEN_ELSEWHERE } from './sqlite';
 import { SqliteEngine } from './sqlite-engine';
 import { fileOf } from './sqlite-file';
@@ -120,7 +121,7 @@ async function onceReleased<Opened>(open: () => Promise<Opened>): Promise<Opened
     } catch (error) {
       if (error instanceof DOMException && error.name === 'SecurityError') throw new Error(NO_FILE_SYSTEM);
       // The engine needs room for an empty file before it opens the others.
-      if (error instanceof DOMException && error.name === 'QuotaExceededError') throw error;
+      if (isLackOfRoom(error)) throw error;
       if (performance.now() > deadline) throw new Error(FILES_HELD, { cause: error });
       await new Promise((resolve) => setTimeout(resolve, 100));
     }

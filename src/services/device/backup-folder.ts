@@ -1,9 +1,9 @@
 import { technicalTextOf } from '@/lib/message-of';
 import { isSameBytes } from '@/lib/same-bytes';
 import { files, type FileContent, type FilePlace } from '@/platform/files';
+import { isLackOfRoom } from '@/platform/lack-of-room';
 import { UNFINISHED } from '@/platform/open-folder';
 import { release } from '@/platform/release';
-import { isLackOfRoom } from './lack-of-room';
 
 /** A file written for people. */
 export interface SavedFile {

@@ -3,11 +3,12 @@ import { counterAtRest } from '@/db/database';
 import type { BackupEnvelope } from '@/lib/backup/backup-format';
 import { createSequences } from '@/lib/one-at-a-time';
 import { resultOf } from '@/lib/result-of';
+import { isLackOfRoom } from '@/platform/lack-of-room';
 import { release } from '@/platform/release';
 import { isScratchFolderLeft } from '@/platform/scratch-folder';
 import { callsTo, type WorkerCalls } from '@/platform/worker-calls';
 import type { BackupOperations } from './backup.worker';
-import { isLackOfRoom, NoRoomForBackup } from './lack-of-room';
+import { NoRoomForBackup } from './no-room-for-backup';
 
 export type BackupWorker = WorkerCalls<keyof BackupOperations>;
 

@@ -1,12 +1,11 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { connectTablet, OUTLET_ID, TENANT_ID } from '#test/accounts';
 import { accessToken } from '#test/central-server/tokens';
-import { openTestDatabase } from '#test/database';
-import { keepFilesInMemory } from '#test/files';
+import type { keepFilesInMemory } from '#test/files';
 import { FakePrinter, plugInPrinters } from '#test/printer/fake-bluetooth';
-import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
+import { cartOf, cashSale, type Counter } from '#test/sale';
 import { secrets } from '#test/secure-store';
-import '#test/workers';
+import { openTabletWithFiles } from '#test/tablet-with-files';
 import { buildSettings } from '@/config/build-settings';
 import { query, run, runBatch } from '@/db/database';
 import { readDataEpoch, readPreviousDataEpoch } from '@/db/data-epoch';
@@ -46,10 +45,7 @@ let device: ReturnType<typeof keepFilesInMemory>;
 let counter: Counter;
 
 beforeEach(async () => {
-  secrets.clear();
-  device = keepFilesInMemory();
-  await openTestDatabase({ sample: true });
-  counter = await openCounter();
+  ({ device, counter } = await openTabletWithFiles());
   await run('UPDATE users SET pin_hash = ? WHERE id = ?', [await hashSecret(PIN), counter.owner]);
   await storeBackupKeyWithPassword(PASSWORD);
 });

@@ -16,6 +16,7 @@ import {
   type Payload,
   type PayloadHead,
 } from '@/lib/backup/payload';
+import { lackOfRoom } from '@/platform/lack-of-room';
 import { release } from '@/platform/release';
 import {
   askForRoom,
@@ -63,7 +64,7 @@ const operations = {
       copy.file.flush();
     } catch (error) {
       // The engine only says that it couldn't write.
-      if (await isDiskFull(piece)) throw new DOMException('disk is full', 'QuotaExceededError');
+      if (await isDiskFull(piece)) throw lackOfRoom();
       throw error;
     }
     release(piece);

@@ -1,11 +1,10 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { addAccount, approvalBy } from '#test/accounts';
-import { databaseFrom, databaseImage, openTestDatabase } from '#test/database';
+import { databaseFrom, databaseImage } from '#test/database';
 import { standInForSync } from '#test/sync-engine';
-import { keepFilesInMemory } from '#test/files';
-import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
-import { secrets } from '#test/secure-store';
-import '#test/workers';
+import type { keepFilesInMemory } from '#test/files';
+import { cartOf, cashSale, type Counter } from '#test/sale';
+import { openTabletWithFiles } from '#test/tablet-with-files';
 import { getFirst, query, run, runBatch } from '@/db/database';
 import { readSetting, settingUpsertStatement } from '@/db/settings';
 import { insertQuietly, insertRow } from '@/db/statements';
@@ -40,11 +39,8 @@ let isSyncing = false;
 
 beforeEach(async () => {
   standInForSync({ sinkronSedangBerjalan: () => isSyncing });
-  secrets.clear();
   isSyncing = false;
-  device = keepFilesInMemory();
-  await openTestDatabase({ sample: true });
-  counter = await openCounter();
+  ({ device, counter } = await openTabletWithFiles());
   ids = { userId: counter.owner, outletId: counter.outlet.id };
 });
 

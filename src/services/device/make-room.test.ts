@@ -1,9 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { openTestDatabase } from '#test/database';
-import { keepFilesInMemory } from '#test/files';
-import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
-import { secrets } from '#test/secure-store';
-import '#test/workers';
+import type { keepFilesInMemory } from '#test/files';
+import { cartOf, cashSale, type Counter } from '#test/sale';
+import { openTabletWithFiles } from '#test/tablet-with-files';
 import { query, run } from '@/db/database';
 import { hashSecret } from '@/lib/people/secret';
 import { files } from '@/platform/files';
@@ -19,10 +17,7 @@ let device: ReturnType<typeof keepFilesInMemory>;
 let counter: Counter;
 
 beforeEach(async () => {
-  secrets.clear();
-  device = keepFilesInMemory();
-  await openTestDatabase({ sample: true });
-  counter = await openCounter();
+  ({ device, counter } = await openTabletWithFiles());
   await storeBackupKeyWithPassword('rahasia123');
   await make(byHand, 1);
 });

@@ -14,8 +14,3 @@ export class NoRoomForBackup extends Error {
     );
   }
 }
-
-/** As the browser says it. */
-export function isLackOfRoom(error: unknown): boolean {
-  return error instanceof Error && error.name === 'QuotaExceededError';
-}

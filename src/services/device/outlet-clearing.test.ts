@@ -1,10 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { addAccount, connectTablet } from '#test/accounts';
-import { openTestDatabase } from '#test/database';
-import { keepFilesInMemory } from '#test/files';
-import { secrets } from '#test/secure-store';
-import '#test/workers';
-import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
+import type { keepFilesInMemory } from '#test/files';
+import { openTabletWithFiles } from '#test/tablet-with-files';
+import { cartOf, cashSale, type Counter } from '#test/sale';
 import { getFirst, query, run, runBatch } from '@/db/database';
 import { readDataEpoch } from '@/db/data-epoch';
 import { readSetting, readSettings, settingUpsertStatement } from '@/db/settings';
@@ -29,10 +27,7 @@ let counter: Counter;
 let outletId: string;
 
 beforeEach(async () => {
-  secrets.clear();
-  device = keepFilesInMemory();
-  await openTestDatabase({ sample: true });
-  counter = await openCounter();
+  ({ device, counter } = await openTabletWithFiles());
   outletId = counter.outlet.id;
 });
 

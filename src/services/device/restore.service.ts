@@ -19,8 +19,9 @@ import {
   recordDeviceBusiness,
 } from '@/services/central/device-business';
 import { rapikanAlamatServerTersimpan } from '@/services/central/server-address';
-import { adoptBackupKey, hasBackupPassword, legacyBackupKeyForOutlet, loadBackupKey } from './backup-keys';
+import type { BackupFileEntry } from './backup-files';
 import { whileInUse } from './backup-folder';
+import { adoptBackupKey, hasBackupPassword, legacyBackupKeyForOutlet, loadBackupKey } from './backup-keys';
 import { createBackup } from './backup.service';
 import { withBackupWorker, type BackupWorker } from './backup-worker';
 import { replaceTablesFromBackup } from './restore-tables';
@@ -35,11 +36,7 @@ export interface RestoreOptions {
   onProgress?: (share: number) => void;
 }
 
-interface FileToRestore {
-  filePath: string;
-  direktori: string;
-  fileName: string;
-}
+type FileToRestore = Pick<BackupFileEntry, 'fileName' | 'filePath' | 'direktori'>;
 
 export class PerluSandiCadangan extends Error {
   override readonly name = 'PerluSandiCadangan';

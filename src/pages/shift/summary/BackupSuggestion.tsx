@@ -8,7 +8,7 @@ import { wayOn } from '@/components/ui/WayOn';
 import { useSave } from '@/components/use-save';
 import { backupStatusQuery } from '@/services/device/backup.queries';
 import { createBackup } from '@/services/device/backup.service';
-import { NoRoomForBackup } from '@/services/device/lack-of-room';
+import { NoRoomForBackup } from '@/services/device/no-room-for-backup';
 
 const DONE_SHOWN_MS = 1500;
 const FAILURE_SHOWN_MS = 2000;

@@ -49,8 +49,12 @@ export async function userOf(role: Role): Promise<string> {
   return (await getFirst<{ id: string }>('SELECT id FROM users WHERE role = ?', [role]))!.id;
 }
 
-/** New lines of the menu's plainest items, each at its own price. */
+/**
+ * New lines of the menu's plainest items, each at its own price. Whoever orders does so later than whatever came before:
+ * a computer is quick enough for two bills within a millisecond, and then neither is the older one.
+ */
 export async function cartOf(...quantities: number[]): Promise<CartLine[]> {
+  Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 1);
   const lines: CartLine[] = [];
   for (const [index, quantity] of quantities.entries()) {
     const item = (await getFirst<Tables['menu_items']>(

@@ -55,6 +55,30 @@ test('two guests who sit apart pay together: their bills are found, joined and p
   ]);
 });
 
+test('a bill whose exact money is tapped again while it is being stored isn’t called unpaid', async () => {
+  const { page } = await openBusiness(WITH_DATABASE);
+  await openShift(page, '200000');
+  await page.evaluate(() => appDatabase.run('UPDATE outlets SET tagih_hanya_dibuat = 0'));
+  await addFirstItem(page);
+  await payLater(page, { name: 'Ratna' });
+  await page.evaluate(() => (location.hash = '/kasir/open-bill'));
+  await page.getByRole('article', { name: 'Ratna' }).getByRole('button', { name: 'Bayar' }).click();
+  await page.getByRole('button', { name: 'Sudah dibuat' }).click();
+  await page.locator('[data-uji="uang-pas"]:enabled').waitFor();
+  const wasCalledUnpaid = page.evaluate(async () => {
+    const exactMoney = () => document.querySelector<HTMLElement>('[data-uji="uang-pas"]');
+    const later = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+    await new Promise((resolve) => exactMoney()!.addEventListener('click', resolve, { once: true }));
+    // Somebody taps on until there is an answer.
+    for (; exactMoney(); await later(0)) exactMoney()!.click();
+    await later(500);
+    return document.body.innerText.includes('Belum dibayar');
+  });
+  await page.getByRole('button', { name: /Uang pas/ }).click();
+  await page.locator('[data-uji="lunas"]').waitFor();
+  expect(await wasCalledUnpaid).toBe(false);
+});
+
 test('a guest whose dishes nobody has marked as made is found, and the cashier led to where that is done', async () => {
   const { page } = await openBusiness(WITH_DATABASE);
   await openShift(page, '200000');

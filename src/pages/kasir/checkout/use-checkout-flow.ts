@@ -154,10 +154,11 @@ export function useCheckoutFlow() {
     setError(refused ?? '');
     return refused !== null;
   };
+  /** Whatever is tapped once more would find the screen closed, and call the bill unpaid. */
+  const isBusy = () => useCartStoring.getState().isStoring || till.isCharging();
   /** Tells whether it is paid. */
   const pay = async (input: PaymentInput & { agreed: Agreed | null }): Promise<boolean> => {
-    const isBusy = useCartStoring.getState().isStoring || till.isCharging();
-    if (!bill || isBusy || hasRefusedEntry()) return false;
+    if (!bill || isBusy() || hasRefusedEntry()) return false;
     central.endAside();
     const { saleId } = useCartStore.getState();
     const onPaid = ({ orderId: paidId, warning: text }: PaidOrder, paidWith: PaymentInput) => {
@@ -203,7 +204,7 @@ export function useCheckoutFlow() {
     by: Charge,
     { people = null, received }: { received?: number; people?: number | null } = {},
   ) => {
-    if (!bill || !isReady || member.isBusy || till.isCharging() || hasRefusedEntry()) return;
+    if (!bill || !isReady || member.isBusy || isBusy() || hasRefusedEntry()) return;
     if (member.isUnchecked) {
       member.lookUp();
       return showToast('Nomor member baru saja dicek. Periksa totalnya, lalu tekan sekali lagi.');

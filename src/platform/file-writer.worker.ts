@@ -81,8 +81,8 @@ async function copyInstead(unfinished: FileSystemFileHandle): Promise<void> {
 function append(piece: Uint8Array<ArrayBuffer>): void {
   for (let from = 0; from < piece.length; from += FLUSHED_BYTES) {
     const part = piece.subarray(from, from + FLUSHED_BYTES);
-    // A disk that fills up takes only a part, and says so by the number alone.
-    if (file.write(part, { at: size }) < part.length) throw lackOfRoom();
+    // A disk that fills up takes only a part, and says so by the number alone. Old browsers then name one far too large.
+    if (file.write(part, { at: size }) !== part.length) throw lackOfRoom();
     // What gathers in the disk's cache would have to be written before the next sale is.
     file.flush();
     size += part.length;

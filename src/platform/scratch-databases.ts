@@ -91,7 +91,7 @@ export async function isDiskFull(bytes: Uint8Array<ArrayBuffer>): Promise<boolea
   if (!hasDisk()) return false;
   const file = await openScratchFile('penuh');
   try {
-    return file.write(bytes) < bytes.length;
+    return file.write(bytes) !== bytes.length;
   } catch (error) {
     return isLackOfRoom(error);
   } finally {

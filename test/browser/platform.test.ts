@@ -111,6 +111,23 @@ test('a browser that moves no file, as Chrome 119, keeps what comes in pieces', 
   expect(found).toEqual(['isi baru', 'cadangan']);
 });
 
+test('a disk that fills up is noticed where the browser only answers with a far too large number, as Chrome 138', async () => {
+  const writer = /file-writer\.worker/;
+  await app.page.route(writer, async (route) => {
+    const response = await route.fetch();
+    const full = 'FileSystemSyncAccessHandle.prototype.write = () => 2 ** 32 - 8;';
+    await route.fulfill({ response, body: `${full}\n${await response.text()}` });
+  });
+  const failure = await app.page.evaluate(async () => {
+    async function* pieces() {
+      yield new TextEncoder().encode('isi');
+    }
+    return device.files.write('app', 'penuh', pieces()).catch((error: Error) => error.name);
+  });
+  await app.page.unroute(writer);
+  expect(failure).toBe('QuotaExceededError');
+});
+
 test('a disk counts as no fuller than it is once large files have been replaced', async () => {
   const used = async () => {
     await app.restart();

@@ -18,16 +18,23 @@ export interface ShownScreen {
   action: NavigationType;
 }
 
+/** Through the history, which the browser takes in its own time. */
+interface Step {
+  since: number;
+  arrive: () => void;
+}
+
 /** As many entries as browsers keep. */
 const MOST = 50;
 /** No step takes longer, unless there is nowhere to go. */
 const STEP_MS = 1000;
+/** Whatever was under way has mostly arrived by then. Where it hasn't, the next rest is longer. */
+const REST_MS = 50;
 
 let here: Entry = { key: '', usr: null, idx: -1, trail: [] };
 let address = '';
 let show: (next: ShownScreen) => void = () => undefined;
-/** Through the history, which the browser takes in its own time. */
-let step: { since: number; arrive: () => void } | null = null;
+let step: Step | null = null;
 
 /** Where the browser stands as the app starts. */
 export function firstScreen(): ShownScreen {
@@ -86,9 +93,35 @@ function takeStep(steps: number, arrive: () => void): void {
  * The screen hasn't changed, and the browser goes back to its entry. A new one would be no barrier: without a touch in
  * between, the next press of the back button passes over all entries of a page that has added one.
  */
-function stayAt(idx: number, act: () => void): void {
-  // Another press may lead the browser away again.
-  takeStep(idx - here.idx, () => (here.idx === idx ? act() : stayAt(idx, act)));
+function stayAt(idx: number, act: () => void, restMs = REST_MS): void {
+  if (here.idx === idx) return act();
+  // Another press may lead the browser away again. Of two steps that are under way at once, each would then pass over the
+  // entry and call for the next, for ever.
+  const stay = () => onceAtRest(restMs, () => stayAt(idx, act, Math.min(restMs * 2, STEP_MS)));
+  takeStep(idx - here.idx, () => (here.idx === idx ? act() : stay()));
+}
+
+/** Once the browser has taken no step for so long. */
+function onceAtRest(ms: number, act: () => void): void {
+  let isAtRest = false;
+  const arrive = () => {
+    clearTimeout(timer);
+    if (isAtRest) act();
+    else onceAtRest(ms, act);
+  };
+  const rest = { since: performance.now(), arrive };
+  const timer = setTimeout(() => {
+    // Somebody may have gone elsewhere meanwhile.
+    if (step !== rest) return;
+    isAtRest = true;
+    endStep(rest);
+  }, ms);
+  step = rest;
+}
+
+function endStep({ arrive }: Step): void {
+  step = null;
+  arrive();
 }
 
 /** Whoever goes somewhere while the browser still takes a step gets there after it, or it would undo that. */
@@ -104,11 +137,7 @@ function onceThere(go: () => void): void {
 function onPop(): void {
   const left = { ...here, address };
   const next = read(NavigationType.Pop);
-  if (step) {
-    const { arrive } = step;
-    step = null;
-    return arrive();
-  }
+  if (step) return endStep(step);
   const isBack = here.idx < left.idx;
   if (isBack && isLayerLeft()) return stayAt(left.idx, closeTopLayer);
   if (isLeavingAsked()) {

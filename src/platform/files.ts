@@ -69,10 +69,11 @@ export const files: FileStore = {
       const { folders, name } = parsePath(path);
       const folder = await openFolder([place, ...folders], false);
       const { size } = await (await folder.getFileHandle(name)).getFile();
-      // As `store` has written it: backups come in pieces, however small they are.
-      const isSmall = place !== 'documents' && size <= SMALL_BYTES && canWriteHere();
-      if (isSmall) await folder.removeEntry(name);
-      else await withWriter(({ call }) => call('remove', [place, ...folders], name));
+      // What a worker has written has to be emptied first, though not in Safari before 26, which would begin a worker for
+      // each of thousands of photos. Backups come in pieces, however small they are.
+      const isEmptiedFirst = canWriteHere() && (place === 'documents' || size > SMALL_BYTES);
+      if (isEmptiedFirst) await withWriter(({ call }) => call('remove', [place, ...folders], name));
+      else await folder.removeEntry(name);
     } catch (error) {
       if (!isMissing(error)) throw error;
     }

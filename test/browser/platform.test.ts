@@ -143,6 +143,30 @@ test('a disk counts as no fuller than it is once large files have been replaced'
   expect(await used()).toBeLessThan(100 * 1024 * 1024);
 });
 
+test('a tablet whose pages cannot write files, as before Safari 26, removes photos without a worker for each', async () => {
+  const found = await app.page.evaluate(async () => {
+    const { files } = device;
+    const { Worker: Begun } = globalThis;
+    const paths = ['foto/1.jpg', 'foto/2.jpg'];
+    for (const path of paths) await files.write('app', path, 'foto');
+    const { prototype } = FileSystemFileHandle;
+    const write = Object.getOwnPropertyDescriptor(prototype, 'createWritable')!;
+    let workers = 0;
+    Reflect.deleteProperty(prototype, 'createWritable');
+    globalThis.Worker = class extends Begun {
+      constructor(...script: ConstructorParameters<typeof Worker>) {
+        super(...script);
+        workers += 1;
+      }
+    };
+    for (const path of paths) await files.remove('app', path);
+    globalThis.Worker = Begun;
+    Object.defineProperty(prototype, 'createWritable', write);
+    return { workers, left: await files.list('app', 'foto') };
+  });
+  expect(found).toEqual({ workers: 0, left: [] });
+});
+
 test.each([
   { place: 'documents', kept: 1 },
   { place: 'download', kept: 0 },

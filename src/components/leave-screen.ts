@@ -36,9 +36,12 @@ export function askBeforeLeaving(question: Ask): () => void {
   };
   const stop = () => {
     removeEventListener('beforeunload', onUnload);
+    removeEventListener('pagehide', stop);
     if (asks.includes(askFirst)) asks.splice(asks.indexOf(askFirst), 1);
   };
   asks.push(askFirst);
   addEventListener('beforeunload', onUnload);
+  // Safari may bring the page back, which then has to load anew: whoever stayed would find a database that is closed.
+  addEventListener('pagehide', stop);
   return stop;
 }

@@ -19,9 +19,19 @@ export const browserSqliteHost: SqliteHost = {
     const worker = new Worker(new URL('./sqlite.worker.ts', import.meta.url), { type: 'module' });
     const { call, callWith, refuse } = callsTo<EngineOperation>(worker);
     worker.onerror = () => refuse(ENGINE_MISSING);
+    const watch = new AbortController();
+    // Safari keeps a page that was left, for its back button, and its worker with the files: nobody could open them again.
+    const onLeft = ({ persisted }: PageTransitionEvent) => {
+      if (!persisted) return;
+      watch.abort();
+      worker.terminate();
+      addEventListener('pageshow', () => location.reload(), { once: true });
+    };
+    addEventListener('pagehide', onLeft, { signal: watch.signal });
     try {
       await call('open', name);
     } catch (error) {
+      watch.abort();
       worker.terminate();
       const isElsewhere = error instanceof Error && error.message === OPEN_ELSEWHERE;
       if (isElsewhere && !hasStarted) startOnceFree(name);
@@ -29,7 +39,6 @@ export const browserSqliteHost: SqliteHost = {
     }
     hasStarted = true;
     worker.onerror = () => worker.terminate();
-    const watch = new AbortController();
     // Nothing else tells that a worker has ended, and its callers would wait for ever.
     navigator.locks
       .request(lockOf(name), { signal: watch.signal }, () => {

@@ -1,7 +1,7 @@
 import { expect, inject, onTestFinished, test, vi } from 'vitest';
 import { killWhileWriting } from './kills';
-import { openApp, WITH_DATABASE } from './app';
-import { openForTest } from './for-test';
+import { arriveAt, openApp, WITH_DATABASE } from './app';
+import { openBusiness, openForTest } from './for-test';
 import { closeFiles } from './safari';
 import { databaseFrom } from '#test/database';
 
@@ -188,6 +188,38 @@ test('files that Safari has closed in the background are open again when somebod
     ),
   );
   expect(kept).toEqual([{ kept: 3 }]);
+});
+
+test('a page that Safari keeps for its back button leaves the data to the next one, and starts anew once it is back', async () => {
+  const { page } = await openForTest();
+  const begin = page.getByText('Isi otomatis');
+  await begin.waitFor();
+  const tell = (event: string) =>
+    page.evaluate((name) => void dispatchEvent(new PageTransitionEvent(name, { persisted: true })), event);
+  await tell('pagehide');
+  const next = await page.context().newPage();
+  await next.goto(page.url());
+  await next.getByText('Isi otomatis').waitFor();
+  await next.close();
+  const started = page.waitForEvent('domcontentloaded');
+  await tell('pageshow');
+  await started;
+  await begin.waitFor();
+});
+
+test('a page with changed settings that Safari keeps starts anew without asking once more', async () => {
+  const { page } = await openBusiness();
+  await arriveAt(page, '/admin/operational-mode');
+  await page.getByLabel('Nama Perangkat').fill('Kasir Depan');
+  page.on('dialog', (dialog) => void dialog.dismiss());
+  const started = page.waitForEvent('domcontentloaded');
+  for (const event of ['pagehide', 'pageshow']) {
+    await page.evaluate(
+      (name) => void dispatchEvent(new PageTransitionEvent(name, { persisted: true })),
+      event,
+    );
+  }
+  await started;
 });
 
 /** Runs in the database's worker. The engine tries out a file of its own before it asks for the data. */

@@ -39,6 +39,8 @@ export interface FileStore {
   list: (place: FilePlace, folder: string) => Promise<StoredFile[]>;
   /** Lets people have a file of their Documents where they can't go there themselves. */
   handOut: (path: string) => Promise<void>;
+  /** How many more bytes the app may keep. Fails where the device doesn't say, as Safari before 17. */
+  room: () => Promise<number>;
   /** Where other apps find the file; empty in a browser, whose private files no other app can read. */
   address: (place: FilePlace, path: string) => Promise<string>;
 }
@@ -90,6 +92,10 @@ export const files: FileStore = {
   async handOut(path) {
     const file = await files.read('documents', path);
     if (file) offerDownload(parsePath(path).name, file);
+  },
+  async room() {
+    const { quota = 0, usage = 0 } = await navigator.storage.estimate();
+    return quota - usage;
   },
   address: async () => '',
 };

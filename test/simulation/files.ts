@@ -54,6 +54,7 @@ export function storeIn(kept: Map<string, BytesAtOnce>, now: () => number): File
         }));
     },
     handOut: async () => undefined,
+    room: async () => Infinity,
     address: async () => '',
   };
 }

@@ -19,7 +19,7 @@ import {
 import { hasBackupPassword } from './backup-keys';
 import { removeLeftCopy } from './backup-worker';
 import { createBackup, LAST_BACKUP_KEY, localDate } from './backup.service';
-import { forgetBackup, nightlyCopies, removeNightly } from './nightly-copies';
+import { forgetBackup, KEPT_WHOLE, nightlyCopies, removeNightly } from './nightly-copies';
 
 export interface BackupFileEntry {
   fileName: string;
@@ -43,6 +43,8 @@ const STILL_DOWNLOADED =
 const DEFAULT_TIME = '02:00';
 const DEFAULT_HOUR = 2;
 const NIGHTLY_KEPT = 7;
+/** Together, or a quarter of a larger tablet's room: after years of sales, seven would fill a small one. */
+const NIGHTLY_BYTES = 1024 ** 3;
 /** The day, and how many were begun on it that never came to an end. */
 const BROKEN_OFF_KEY = 'cadangan_otomatis_terputus';
 const MOST_BROKEN_OFF = 2;
@@ -98,14 +100,17 @@ async function removeBrokenOff(): Promise<void> {
  */
 async function removeOldNightly(): Promise<void> {
   let whole = 0;
+  let room = Math.max(NIGHTLY_BYTES, (await files.room().catch(() => 0)) / 4);
   for (const copy of (await nightlyCopies()).toReversed()) {
-    if (whole === NIGHTLY_KEPT) {
+    if (whole === NIGHTLY_KEPT || (whole >= KEPT_WHOLE && copy.size > room)) {
       await removeNightly(copy);
       continue;
     }
     // A damaged one doesn't count: it may not push out a good one.
     const file = await files.read(copy.directory, copy.path);
-    if (file && (await parseBackupEnvelope(file))) whole += 1;
+    if (!file || !(await parseBackupEnvelope(file))) continue;
+    whole += 1;
+    room -= copy.size;
   }
 }
 

@@ -64,6 +64,23 @@ test('the oldest nightly copies make room for the next backup, and none that peo
   expect((await nightlyCopies()).map(({ path }) => `documents/${path}`)).toEqual([pathOf(5), pathOf(6)]);
 });
 
+test('after years of sales, nightly copies take no more than one GB of a small tablet, and two whole ones stay', async () => {
+  const list = vi.mocked(files.list).getMockImplementation()!;
+  let size = 300 * 1024 ** 2;
+  vi.mocked(files.list).mockImplementation(async (...folder) =>
+    (await list(...folder)).map((file) => ({ ...file, size })),
+  );
+  const room = vi.spyOn(files, 'room').mockResolvedValue(8 * 1024 ** 3);
+  await make(nightly, 2, 3, 4, 5);
+  expect(days()).toEqual([1, 2, 3, 4, 5]);
+  room.mockResolvedValue(2 * 1024 ** 3);
+  await make(nightly, 6);
+  expect(days()).toEqual([1, 4, 5, 6]);
+  size *= 5;
+  await make(nightly, 7);
+  expect(days()).toEqual([1, 6, 7]);
+});
+
 test('what an ended app has left half goes first, and doesn’t count among those that stay', async () => {
   await make(nightly, 2, 3, 4);
   const write = vi.mocked(files.write).getMockImplementation()!;

@@ -3,11 +3,8 @@ import type { BackupKeyRecord } from '@/lib/backup/backup-key';
 import { files } from '@/platform/files';
 import { isInUse, type BackupFolderFile } from './backup-folder';
 import { checkedBy, hasRoom, withBackupWorker } from './backup-worker';
-import { nightlyCopies, removeNightly } from './nightly-copies';
+import { KEPT_WHOLE, nightlyCopies, removeNightly } from './nightly-copies';
 import { NoRoomForBackup } from './no-room-for-backup';
-
-/** That many stay whatever happens, and are known to open to their end. */
-const KEPT_WHOLE = 2;
 
 /**
  * Where only room is missing, the work is done anew, each time with one more of the oldest nightly copies gone. None goes

@@ -6,6 +6,8 @@ import { isInUse, listBackupFolderFiles, type BackupFolderFile } from './backup-
 
 /** The files that the app has made by itself, oldest first, as JSON. */
 const NIGHTLY_KEY = 'cadangan_otomatis';
+/** That many stay, however little room there is. */
+export const KEPT_WHOLE = 2;
 
 /** Before it is written: nobody else would ever delete what a killed app leaves of it. */
 export async function rememberNightly(name: string): Promise<void> {

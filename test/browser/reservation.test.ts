@@ -147,7 +147,7 @@ test('what guests at the table have paid beforehand stays in sight while the nam
   expect(await paid.evaluate((line) => line.isConnected)).toBe(true);
 });
 
-test('whoever goes back from dishes that aren’t marked as made has said nothing about the deposit of the guests there', async () => {
+test('whoever goes back from dishes that aren’t marked as made, or from the question itself, has said nothing about the deposit of the guests there', async () => {
   const { page } = await openBusiness(WITH_DATABASE);
   await openShift(page, '200000');
   await page.evaluate(bookTable);
@@ -182,6 +182,7 @@ test('whoever goes back from dishes that aren’t marked as made has said nothin
   await pay('Bagi rata');
   await unmade.getByRole('button', { name: 'Sudah dibuat' }).click();
   await question.waitFor();
+  await page.keyboard.press('Escape');
   // A quick tap may come before the question, and would pay it without their deposit.
   const payExactly = page.locator('button', { hasText: 'Uang pas' });
   expect(await payExactly.isDisabled()).toBe(true);

@@ -9,6 +9,7 @@ export function ConfirmDialog({
   cancelLabel = 'Batal',
   danger = false,
   aboveSheets,
+  mustAnswer = false,
   onConfirm,
   onCancel,
 }: {
@@ -18,6 +19,8 @@ export function ConfirmDialog({
   cancelLabel?: string;
   danger?: boolean;
   aboveSheets?: boolean;
+  /** Both buttons say something that counts. The way back says neither, and leaves the question open. */
+  mustAnswer?: boolean;
   onConfirm: () => void;
   onCancel: () => void;
 }) {
@@ -27,11 +30,14 @@ export function ConfirmDialog({
       message={message}
       aboveSheets={aboveSheets}
       closeLabel={cancelLabel}
-      onClose={onCancel}
+      onClose={mustAnswer ? undefined : onCancel}
       footer={
-        <Button kind={danger ? 'hapus' : 'aksi'} onClick={onConfirm}>
-          {confirmLabel}
-        </Button>
+        <>
+          {mustAnswer && <Button onClick={onCancel}>{cancelLabel}</Button>}
+          <Button kind={danger ? 'hapus' : 'aksi'} onClick={onConfirm}>
+            {confirmLabel}
+          </Button>
+        </>
       }
     />
   );

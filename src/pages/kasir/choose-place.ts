@@ -70,6 +70,7 @@ export async function beginForBooked(
       message: `Keranjang berisi ${formatQty(countCartUnits(items))} menu yang belum disimpan. Apakah itu pesanan ${name}?`,
       confirmLabel: 'Ya, pesanannya',
       cancelLabel: 'Bukan, tamu lain',
+      mustAnswer: true,
     }));
   if (!isTheirs) {
     noteStrangers([id]);
@@ -94,6 +95,7 @@ async function leaveBookedTable(tableId: string | null, ask: Ask, leave: () => v
     message: 'Pesanan ini dimulai di meja mereka. Bila mereka yang pindah, DP-nya ikut.',
     confirmLabel: 'Ya, mereka pindah',
     cancelLabel: 'Bukan, tamu lain',
+    mustAnswer: true,
   });
   if (isTheirs && tableId && !isServed) {
     const { setReservationStatus } = await import('@/services/floor/reservations');

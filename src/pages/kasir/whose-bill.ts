@@ -11,6 +11,7 @@ export function askWhoseBill(guests: PossibleGuests, ask: Ask, message?: string)
     message,
     confirmLabel: 'Ya, nota mereka',
     cancelLabel: 'Bukan, tamu lain',
+    mustAnswer: true,
   });
 }
 

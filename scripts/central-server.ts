@@ -20,5 +20,6 @@ export default async function centralServer(): Promise<void> {
   owner.password = PASSWORD;
   console.info(`The central server of ${business.name} answers at ${url}.
 Start the app for it:   VITE_SERVER_ORIGIN=${url} npm start
-The owner's account:    ${owner.email}, password ${PASSWORD}`);
+The owner's account:    ${owner.email}, password ${PASSWORD}
+A new tablet asks for it under Semua Menu → Koneksi Sync, once somebody has signed in there.`);
 }

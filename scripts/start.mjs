@@ -8,10 +8,12 @@ installPackages();
 const { preview } = await import('vite');
 const { buildWhenChanged } = await import('./built-app.mjs');
 
+// A machine without a screen has no browser to open, and would answer with an error.
+const hasScreen = process.platform !== 'linux' || Boolean(process.env.DISPLAY ?? process.env.WAYLAND_DISPLAY);
 console.info('Looking whether the app must be built anew …');
 await buildWhenChanged('dist');
 const server = await preview({
-  preview: { open: !process.env.CI, ...(asked && { port: asked, strictPort: true }) },
+  preview: { open: hasScreen && !process.env.CI, ...(asked && { port: asked, strictPort: true }) },
 }).catch((error) => {
   if (asked && /in use/.test(error.message)) refuse(`Port ${asked} is taken.`);
   throw error;

@@ -71,6 +71,8 @@ test('a moment is told as briefly as it is clear, by the clock of the tablet', (
 
 test('the warnings say since when, and what is known of another device', () => {
   const now = new Date('2026-12-23T05:00:00Z');
+  // Another file's tests may have heard of a server's clock.
+  recallClockLead(null);
   expect(pendingPaymentsText({ jumlah: 3, sejak: PAID_AT }, now)).toBe(
     'Ada 3 pembayaran belum terkirim ke pusat sejak 11.00. Periksa internet lalu tekan Refresh.',
   );

@@ -6,6 +6,7 @@ import { counterPause } from '@/db/turns';
 import { SqliteEngine } from '@/platform/sqlite-engine';
 import { setSqliteHost, type SqliteConnection } from '@/platform/sqlite';
 import type { DatabaseFile } from '@/platform/sqlite-file';
+import { secondLook } from '@/services/kitchen/kitchen-marks';
 import { NO_OFFERS } from '@/services/order/price/offers';
 import { useOffers } from '@/stores/offers.store';
 
@@ -14,6 +15,8 @@ export const sqlite3 = await sqlite3InitModule();
 sqlite3.config.warn = () => {};
 // Nobody stands at a counter here: the sync of each test would wait for them again and again.
 counterPause.ms = 0;
+// What follows a cook's mark would reach into a later test, and start a sync there.
+secondLook.afterMs = 0;
 
 let engine: SqliteEngine;
 /** The finished, empty database: migrating takes much longer than restoring its image. */

@@ -89,7 +89,7 @@ function lineStatement(id: string, changes: string, values: SqlValue[], from?: '
 }
 
 /** By then, what was sent at nearly the same moment has arrived as well. */
-const LOOK_AGAIN_MS = 4000;
+export const secondLook = { afterMs: 4000 };
 let nextLook: ReturnType<typeof setTimeout> | undefined;
 
 /**
@@ -101,7 +101,7 @@ function lookAgain(times = 2): void {
   nextLook = setTimeout(() => {
     picuSinkronSegera();
     if (times > 1) lookAgain(times - 1);
-  }, LOOK_AGAIN_MS);
+  }, secondLook.afterMs);
 }
 
 /** Lines travel to the central server with their order. */

@@ -20,7 +20,15 @@ test('an owner connects the tablet, sends a refused bill again, and makes the ta
   const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
   // The minute's own run may go at that moment: whoever presses meanwhile is told so, and presses again.
   const sync = async () => {
-    await press('Sync Sekarang');
+    // One that begins beneath the finger takes the button away, and nothing opens.
+    const button = page.getByRole('button', { name: 'Sync Sekarang', exact: true });
+    const opened = page.getByRole('dialog', { name: 'Sinkronisasi Data' });
+    await expect
+      .poll(async () => {
+        if (!(await opened.isVisible())) await button.click({ timeout: 5000 }).catch(() => undefined);
+        return opened.isVisible();
+      })
+      .toBe(true);
     // What was said of it stands on the page, too.
     await page
       .getByText(/^Sinkronisasi (selesai!|belum dijalankan)/)

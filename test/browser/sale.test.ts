@@ -47,9 +47,11 @@ test('a bill is kept for later under a name, and the next guest finds the whole 
 
 test.each<[string, (mixed: Locator) => Promise<unknown>]>([
   [
-    // The cashier looks into another app, behind which the system throws this one away.
+    // The cashier looks into another app, behind which the system throws this one away: on a cheap tablet, which is slow.
     'the app starts anew in between',
     async () => {
+      const tablet = await page.context().newCDPSession(page);
+      await tablet.send('Emulation.setCPUThrottlingRate', { rate: 8 });
       await page.reload();
       await tapPin(page, OWNER_PIN);
     },

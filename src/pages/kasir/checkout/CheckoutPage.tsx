@@ -24,6 +24,8 @@ import { MoneyPanel } from './MoneyPanel';
 import { TipPanel } from './TipPanel';
 import { useCheckoutFlow, type CheckoutFlow } from './use-checkout-flow';
 
+const AT_ONCE = { atOnce: true };
+
 /** The order, what it costs, and the money, side by side or below each other. */
 export function CheckoutPage() {
   const flow = useCheckoutFlow();
@@ -35,7 +37,8 @@ export function CheckoutPage() {
 
   // Its guest may have paid: nobody leaves without a word of that.
   if (flow.hasLostDishes) return <CheckoutQuestion flow={flow} />;
-  if (isEmpty && !flow.isPaid) return <Navigate to={pathOf('cashier')} replace />;
+  // Before a start of the app brings its sale back: this screen would go on with that, but not with its payment.
+  if (isEmpty && !flow.isPaid) return <Navigate to={pathOf('cashier')} replace state={AT_ONCE} />;
   if (!checkout.totals) return <p className="p-6 text-tinta-2">Memuat konfigurasi outlet...</p>;
 
   const payButton = (

@@ -115,8 +115,8 @@ test('a cashier gives a large discount only with a superior, and the bill is sma
   const unkept = page.getByText('Pesanan belum disimpan. Diskon item memerlukan persetujuan manager.');
   await unkept.waitFor();
   await page.getByRole('button', { name: 'Kasir', exact: true }).click();
-  // The next try has an end of its own.
-  await page.getByRole('button', { name: 'Bayar Nanti' }).click();
+  // The next try has an end of its own. The home screen, which may still be there, speaks of bills "yang dibayar nanti".
+  await page.getByRole('button', { name: /^Bayar Nanti/ }).click();
   await pinPad.waitFor();
   await unkept.waitFor({ state: 'detached' });
   await pinPad.getByRole('button', { name: 'Tutup' }).click();

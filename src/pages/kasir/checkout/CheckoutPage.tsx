@@ -1,5 +1,5 @@
 import { ArrowLeft, Ellipsis, X } from 'lucide-react';
-import { useLayoutEffect } from 'react';
+import { useLayoutEffect, useState } from 'react';
 import { Navigate } from 'react-router';
 import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
@@ -26,8 +26,19 @@ import { useCheckoutFlow, type CheckoutFlow } from './use-checkout-flow';
 
 const AT_ONCE = { atOnce: true };
 
-/** The order, what it costs, and the money, side by side or below each other. */
+/**
+ * Leaves for the counter as long as there is no sale. A start of the app brings one back after its screen, and only a
+ * checkout that opens then goes on with its payment.
+ */
 export function CheckoutPage() {
+  const hasSale = useCartStore((cart) => cart.items.length > 0 || cart.savedBill !== null);
+  const [isOpen, setOpen] = useState(hasSale);
+  if (hasSale && !isOpen) setOpen(true);
+  return isOpen ? <Checkout /> : <Navigate to={pathOf('cashier')} replace state={AT_ONCE} />;
+}
+
+/** The order, what it costs, and the money, side by side or below each other. */
+function Checkout() {
   const flow = useCheckoutFlow();
   const { checkout, way, toPay, isStoring } = flow;
   const { isLargeTablet } = useViewport();
@@ -37,8 +48,7 @@ export function CheckoutPage() {
 
   // Its guest may have paid: nobody leaves without a word of that.
   if (flow.hasLostDishes) return <CheckoutQuestion flow={flow} />;
-  // Before a start of the app brings its sale back: this screen would go on with that, but not with its payment.
-  if (isEmpty && !flow.isPaid) return <Navigate to={pathOf('cashier')} replace state={AT_ONCE} />;
+  if (isEmpty && !flow.isPaid) return <Navigate to={pathOf('cashier')} replace />;
   if (!checkout.totals) return <p className="p-6 text-tinta-2">Memuat konfigurasi outlet...</p>;
 
   const payButton = (

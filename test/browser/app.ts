@@ -191,17 +191,20 @@ export async function clickTwice(page: Page, button: Locator, selectors: string[
         const remember = ({ clientX, clientY }: PointerEvent) => (place = { clientX, clientY });
         addEventListener('pointerdown', remember, { once: true });
         const awaited = new Set(all);
+        const cameAt = new Map<string, number>();
         const observer = new MutationObserver(() => {
-          const now = performance.now();
           for (const selector of awaited) {
             const come = document.querySelector(selector);
             if (!come) continue;
+            const at = cameAt.get(selector) ?? performance.now();
+            cameAt.set(selector, at);
+            if (come.matches(':disabled')) continue;
             awaited.delete(selector);
             // Once it does what it is for, and no later than that on a slow machine.
             setTimeout(() => {
               for (const kind of ['pointerdown', 'pointerup', 'click']) {
                 const event = new PointerEvent(kind, { ...touch, ...place });
-                Object.defineProperty(event, 'timeStamp', { value: now + 400 });
+                Object.defineProperty(event, 'timeStamp', { value: at + 400 });
                 come.dispatchEvent(event);
               }
               if (awaited.size === 0) resolve();

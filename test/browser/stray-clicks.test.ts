@@ -167,9 +167,7 @@ test('a slow second tap on a table orders nothing, on what leads to the payment 
   await table.waitFor();
   await clickTwice(page, table, ['[data-menu]']);
   await page.locator('[data-menu]', { hasText: 'Es Jeruk' }).first().click();
-  await clickTwice(page, page.getByRole('button', { name: 'Bayar Sekarang' }), [
-    '[data-uji="uang-pas"]:enabled',
-  ]);
+  await clickTwice(page, page.getByRole('button', { name: 'Bayar Sekarang' }), ['[data-uji="uang-pas"]']);
   const pay = page.getByRole('button', { name: /Uang pas/ });
   await clickTwice(page, pay, ['[data-uji="lunas"] footer button', '[data-menu]']);
   await page.getByRole('button', { name: 'Transaksi baru' }).click();

@@ -70,7 +70,8 @@ test('a member pays a saved bill from the balance at the central server', async 
   await pay.click();
   await page.getByText('PIN salah.').waitFor();
 
-  // The browser asks again by itself when the connection closes without an answer, and the server charges twice.
+  // The browser asks again by itself when a connection that it has used before closes without an answer, and the server
+  // charges twice.
   const charge = '/api/v1/mobile/sync/arena/member/potong';
   const charged = () => server.calls.filter(({ path }) => path === charge).length;
   const [member] = server.business.members;
@@ -80,6 +81,7 @@ test('a member pays a saved bill from the balance at the central server', async 
   ] as const) {
     member!.saldo = balance;
     const before = charged();
+    await useEachConnection(page, server.url);
     void server.disturb(charge, 'answer lost');
     await pin.fill('2468');
     await pay.click();
@@ -99,6 +101,11 @@ test('a member pays a saved bill from the balance at the central server', async 
   expect(order).toMatchObject({ status: 'paid', payment_method: 'saldo' });
   expect(server.business.members[0]!.saldo).toBe(500_000 - order!.total);
 });
+
+/** Of those that the browser opens to one server: it has six at most. */
+async function useEachConnection(page: Page, url: string): Promise<void> {
+  await page.evaluate((to) => Promise.all(Array.from({ length: 30 }, () => fetch(to))).then(() => {}), url);
+}
 
 /** As the native app does. */
 async function bringNotices(page: Page): Promise<void> {

@@ -47,11 +47,14 @@ test('a bill is kept for later under a name, and the next guest finds the whole 
 
 test.each<[string, (mixed: Locator) => Promise<unknown>]>([
   [
-    // The cashier looks into another app, behind which the system throws this one away: on a cheap tablet, which is slow.
+    // The cashier looks into another app, behind which the system throws this one away.
     'the app starts anew in between',
     async () => {
-      const tablet = await page.context().newCDPSession(page);
-      await tablet.send('Emulation.setCPUThrottlingRate', { rate: 8 });
+      // On a slow tablet or network, the sale is there before the counter.
+      await page.route('**/CashierPage-*.js', async (route) => {
+        await page.waitForTimeout(2000);
+        await route.continue();
+      });
       await page.reload();
       await tapPin(page, OWNER_PIN);
     },

@@ -220,6 +220,11 @@ async function open(page: Page, path: string): Promise<void> {
   if (path.includes(':') && !sql) throw new Error(`Which row does ${path} open? Say it in ROWS.`);
   const [row] = sql ? await page.evaluate((query) => appDatabase.query<{ id: string }>(query), sql) : [];
   await arriveAt(page, path.replace(/:\w+/, row?.id ?? ''));
+  if (path === '/ganti-kredensial') {
+    // Whoever has secrets of their own is led on.
+    await page.getByText('Ganti sandi dan PIN bawaan').waitFor({ state: 'detached' });
+    await page.locator('h1').first().waitFor({ state: 'attached' });
+  }
   if (path !== KIT) await expect.poll(() => page.getByLabel('Memuat', { exact: true }).count()).toBe(0);
 }
 

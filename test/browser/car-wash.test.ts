@@ -15,7 +15,7 @@ test('a car comes in once though the answer was lost, is washed, billed with the
   await connectByCode(page, server);
   await page.getByRole('navigation').getByText('Car Wash').tap();
 
-  await page.getByRole('button', { name: 'Kendaraan Masuk' }).tap();
+  await page.getByRole('button', { name: 'Kendaraan Masuk', exact: true }).tap();
   const sheet = page.getByRole('dialog');
   const plate = sheet.getByLabel('Plat nomor');
   const name = sheet.getByLabel('Nama (boleh kosong)');

@@ -90,6 +90,7 @@ test('every tap on a dish is one more until its minus is in sight, which takes o
     // Where the minus will be is only known once it is there.
     await tapAt(finger, await middle(card), start);
     await ordered(1);
+    await minus.waitFor();
     const place = await middle(minus);
     await tapAt(finger, place, start + 10);
     await minus.waitFor({ state: 'detached' });
@@ -213,6 +214,8 @@ test('a slow second tap on a part of a payment doesn’t take that back', async 
   await tapAt(finger, { x, y: taken.y + 4 }, start);
   const takesBack = sheet.getByRole('button', { name: 'Hapus bagian terakhir' });
   await takesBack.waitFor();
+  // The bar at the foot comes back then, and pushes the button up.
+  await page.getByLabel('Menu utama').waitFor();
   const { y, height } = (await takesBack.boundingBox())!;
   await tapAt(finger, { x, y: y + height - 4 }, start + 0.5);
   await page.waitForTimeout(300);

@@ -229,8 +229,10 @@ test('turning the tablet closes nothing, and a tap on the way to payment is neve
   await page.getByLabel('Mode order').selectOption('takeaway');
   await page.locator('[data-menu]', { hasText: 'Kentang Goreng' }).tap();
   // Also while it says what was added.
-  const way = (await page.getByRole('button', { name: /lihat keranjang/ }).boundingBox())!;
-  await page.touchscreen.tap(way.x + way.width / 2, way.y + way.height / 2);
+  const way = page.getByRole('button', { name: /lihat keranjang/ });
+  await way.getByText('ditambahkan').waitFor();
+  const { x, y, width, height } = (await way.boundingBox())!;
+  await page.touchscreen.tap(x + width / 2, y + height / 2);
   await page.getByRole('button', { name: 'Diskon', exact: true }).tap();
   await page.getByLabel('Nilai diskon (%)').fill('7');
   for (const size of [SCREENS.tablet, SCREENS.upright]) {

@@ -28,7 +28,6 @@ test('a cashier finds a sale and voids it with a manager, who alone lets the amo
   await sell(2);
   const before = await books();
   await sell(1);
-  expect((await books()).stock).toBe(before.stock - 100);
 
   await page.evaluate(() => (location.hash = '/kasir/history'));
   const search = page.getByPlaceholder('Cari no. order / nama customer...');
@@ -75,6 +74,7 @@ test('one of three dishes is returned, then the rest: money and stock follow eac
 });
 
 async function sell(quantity: number): Promise<void> {
+  const { stock } = await books();
   await page.evaluate(() => (location.hash = '/pos'));
   await page.getByLabel('Mode order').selectOption('takeaway');
   await addFirstItem(page);
@@ -84,6 +84,8 @@ async function sell(quantity: number): Promise<void> {
   await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
   await page.getByRole('button', { name: /Uang pas/ }).click();
   await page.getByRole('button', { name: 'Transaksi baru' }).click();
+  // It follows once the change is on the screen.
+  await expect.poll(async () => (await books()).stock).toBe(stock - 100 * quantity);
 }
 
 /** Gives the amount that the cashier is told to hand over. */

@@ -95,6 +95,8 @@ test('a browser prints by Bluetooth: a test page, then a sale by itself, and the
 async function chooseLogo(page: Page, buffer: Buffer): Promise<void> {
   const chooser = page.waitForEvent('filechooser');
   await page.getByRole('button', { name: /Logo/ }).click();
+  // Nobody has chosen a file before the screen has answered.
+  await page.getByText('Mengunggah...').waitFor();
   await (await chooser).setFiles({ name: 'logo.png', mimeType: 'image/png', buffer });
 }
 

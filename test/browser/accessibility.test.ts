@@ -3,7 +3,7 @@ import type { Locator, Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { startCentralServer } from '#test/central-server/server';
 import { arriveAt, KIT, SCREENS, WITH_DATABASE } from './app';
-import { addFirstItem, openShift } from './business';
+import { addFirstItem, openShift, untilPaid } from './business';
 import { fillHouse } from './busy-house';
 import { openBusiness } from './for-test';
 import { textFaults } from './text-faults';
@@ -125,6 +125,7 @@ test('with letters twice as large, totals, the change and the day’s sales keep
   await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
   await page.getByLabel('Diterima tunai').fill('500000');
   await page.getByRole('button', { name: 'LUNAS' }).click();
+  await untilPaid(page);
   await expectWhole(page.getByRole('alert').filter({ hasText: 'Kembalian' }));
   await page.setViewportSize(SCREENS.phone);
   await page.evaluate(() => appDatabase.run("UPDATE orders SET total = 1234567890 WHERE status = 'paid'"));

@@ -104,6 +104,12 @@ export async function photographPayment(page: Page): Promise<Locator> {
   return store;
 }
 
+/** The change is on the screen, and the address has forgotten the order: whoever leaves before that is led back. */
+export async function untilPaid(page: Page): Promise<void> {
+  await page.locator('[data-uji="lunas"]').waitFor();
+  await page.waitForURL(/#\/pos$/);
+}
+
 export async function signOut(page: Page): Promise<void> {
   await page.evaluate(() => (location.hash = '/semua-menu'));
   await page

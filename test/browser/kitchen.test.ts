@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { WITH_DATABASE } from './app';
-import { addFirstItem, openShift, payLater } from './business';
+import { addFirstItem, openShift, payLater, untilPaid } from './business';
 import { openBusiness } from './for-test';
 
 test('a saved order is made, stands ready and is carried out', async () => {
@@ -31,7 +31,7 @@ test('a dish on account that can’t be made leaves the debt', async () => {
   await page.getByLabel(/^Nama penanggung/).fill('Bu Sri');
   await page.getByRole('button', { name: 'LUNAS' }).click();
   await page.getByRole('button', { name: 'Simpan Order sebagai Bon' }).click();
-  await page.locator('[data-uji="lunas"]').waitFor();
+  await untilPaid(page);
   // One step back leads out of the counter, and not to it again.
   await page.goBack();
   await page.waitForURL(/#(?!\/pos)/);

@@ -1,6 +1,6 @@
 import { expect, inject, onTestFinished, test } from 'vitest';
 import { openApp } from './app';
-import { beginFirstSale, OWNER_PIN, photographPayment, signInByPin } from './business';
+import { beginFirstSale, OWNER_PIN, photographPayment, signInByPin, untilPaid } from './business';
 import { openBusiness } from './for-test';
 import { closeFiles, forbidPageToWrite } from './safari';
 
@@ -16,7 +16,7 @@ test('the last Chrome for old versions of Windows sells like any other', async (
   await page.reload();
   await beginFirstSale(page);
   await page.getByRole('button', { name: /Uang pas/ }).click();
-  await page.getByRole('button', { name: 'Transaksi baru' }).waitFor();
+  await untilPaid(page);
 
   await page.evaluate(() => (location.hash = '/admin/outlet-settings'));
   await page.getByLabel('Nama Outlet').fill('Warung Ratna');
@@ -46,7 +46,7 @@ test('Safari before version 26, whose pages cannot write files, stores photos an
   await page.getByRole('radio', { name: 'Transfer' }).click();
   await page.getByRole('button', { name: 'LUNAS' }).click();
   await (await photographPayment(page)).click();
-  await page.getByRole('button', { name: 'Transaksi baru' }).waitFor();
+  await untilPaid(page);
 
   const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
   await page.evaluate(() => (location.hash = '/admin/backup'));
